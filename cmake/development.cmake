@@ -18,3 +18,12 @@ foreach(folder IN LISTS folders)
   target_link_libraries(test_${name} PRIVATE vidudi vidudi_options GTest::gtest_main)
   gtest_discover_tests(test_${name} PROPERTIES TIMEOUT 300 DISCOVERY_TIMEOUT 60)
 endforeach()
+
+# Each file of examples/ and bench/ is a program of its own.
+file(GLOB benches CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/bench/*.cpp)
+foreach(source IN LISTS benches)
+  get_filename_component(name ${source} NAME_WE)
+  add_executable(bench_${name} ${source})
+  target_link_libraries(bench_${name} PRIVATE vidudi vidudi_options PkgConfig::DEFLATE)
+  set_target_properties(bench_${name} PROPERTIES OUTPUT_NAME ${name} RUNTIME_OUTPUT_DIRECTORY bench)
+endforeach()

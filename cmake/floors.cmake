@@ -11,8 +11,10 @@ pkg_check_modules(OPENJP2 REQUIRED IMPORTED_TARGET libopenjp2)
 add_library(vidudi_options INTERFACE)
 target_include_directories(vidudi_options INTERFACE ${PROJECT_SOURCE_DIR}/src)
 # Fused multiplications would round written numbers differently from machine to machine.
-target_compile_options(vidudi_options INTERFACE -Wall -Wextra -Wpedantic -Werror -Wno-unused-parameter
-                                                -ffp-contract=off)
+target_compile_options(vidudi_options INTERFACE -Wall -Wextra -Wpedantic -Werror -Wno-unused-parameter -Wno-missing-field-initializers
+                                                -ffp-contract=off
+                                                # g++ 12 sees overlaps in std::string that are not there.
+                                                $<$<CXX_COMPILER_ID:GNU>:-Wno-restrict>)
 
 set(FLOORS foundation security images fontdriver objects pdffonts document metafile interpreter import
            interactive content api)

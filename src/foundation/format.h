@@ -17,8 +17,9 @@ int32_t FormatV(char* begin, char* end, const char* format, va_list arguments);
 int32_t FormatStr(char* begin, char* end, const char* format, ...);
 
 // Each returns the length and terminates the text; `to` has room for the longest result.
-int32_t IntToStr(char* to, int64_t value);            // 21 characters
-int32_t RealToStr(char* to, double value, int decimals = 5);  // 32 characters; not a number and infinity give 0
+int32_t IntToStr(char* to, int64_t value);  // 21 characters
+int32_t RealToStr(char* to, double value,
+                  int decimals = 5);  // 32 characters; not a number and infinity give 0
 int32_t IntToHex(char* to, uint32_t value, int digits);
 
 // Right-aligns the digits in a field of ten characters and fills up with "0" to `minimum` digits. Returns the

@@ -1,0 +1,55 @@
+// The engine's flat functions: rbpdf + the name of the operation, with the instance first.
+//
+//   IPDF* pdf = rbpdfCreateInstance();
+//   rbpdfCreateNewPDF(pdf, "out.pdf");
+//   rbpdfAppend(pdf);
+//   ...
+//   rbpdfDeleteInstance(pdf);
+//
+// Their types stand in the rows of document/operations/*.inc. A FLAG answers 1 for success and 0 for failure,
+// a VALUE answers the operation's own result. Without an instance every function answers 0 and does nothing.
+// An instance serves one thread at a time.
+#pragma once
+
+#include "document/ipdf.h"
+
+namespace Vidudi::api {
+
+template <auto Operation>
+struct Flag;
+template <typename... Arguments, int32_t (IPDF::*Operation)(Arguments...)>
+struct Flag<Operation> {
+  int32_t operator()(IPDF* pdf, Arguments... arguments) const {
+    if (!pdf) return 0;
+    IPDF::Entry entry(pdf);
+    return (pdf->*Operation)(arguments...) == 0;
+  }
+};
+
+template <auto Operation>
+struct Value;
+template <typename Result, typename... Arguments, Result (IPDF::*Operation)(Arguments...)>
+struct Value<Operation> {
+  Result operator()(IPDF* pdf, Arguments... arguments) const {
+    if (!pdf) return Result();
+    IPDF::Entry entry(pdf);
+    return (pdf->*Operation)(arguments...);
+  }
+};
+
+}  // namespace Vidudi::api
+
+using Vidudi::IPDF;
+
+#define FLAG(name, ...) inline constexpr Vidudi::api::Flag<&Vidudi::IPDF::name> rbpdf##name{};
+#define VALUE(type, name, ...) inline constexpr Vidudi::api::Value<&Vidudi::IPDF::name> rbpdf##name{};
+#include "document/operations/all.inc"
+#undef FLAG
+#undef VALUE
+
+// Throws std::bad_alloc when memory is exhausted, never returns null.
+IPDF* rbpdfCreateInstance();
+// 1 after deleting, 0 without an instance. Called from a callback, the instance goes when the running
+// operation returns.
+int32_t rbpdfDeleteInstance(IPDF* pdf);
+const char* rbpdfGetVidudiVersion();

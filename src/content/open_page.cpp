@@ -1,0 +1,64 @@
+// Opening and ending pages.
+#include "content/content_writer.h"
+#include "document/cpdf.h"
+
+namespace Vidudi {
+namespace {
+
+using namespace DEDIRO;
+
+constexpr int32_t kOpenPath = errorCode(E_SYNTAX_ERROR, 123);
+
+}  // namespace
+
+int32_t CPDF::Append() {
+  return Guarded("Append", [this] {
+    if (!HasDocument() || doc_->closed) return kNoDocument;
+    if (HasOpenPage()) return kPageIsOpen;
+    auto page = std::make_unique<CPDFPage>(settings_.allocBy);
+    page->mediaBox = doc_->pageFormat;
+    page->cropBox = doc_->cropBox;
+    doc_->gState = TGraphicState{.pageCoords = doc_->gState.pageCoords};
+    auto writer = std::make_unique<CContentWriter>(*page, doc_->gState);
+    doc_->contentWriter = writer.get();
+    page->writer = std::move(writer);
+    doc_->currPage = page.get();
+    doc_->pages.push_back(std::move(page));
+    updatePageMatrix();
+    return 0;
+  });
+}
+
+int32_t CPDF::EndPage() { return endPage("EndPage"); }
+
+int32_t CPDF::endPage(const char* operation) {
+  if (!HasOpenPage()) return ReportError(kNoOpenPage, operation);
+  CPDFPage& page = *doc_->currPage;
+  if (doc_->contentWriter->HasSegments()) {
+    doc_->contentWriter->DiscardPath();
+    const int32_t code = ReportError(kOpenPath, operation);
+    if (discarded_) return code;
+  }
+  doc_->contentWriter->CloseContent();
+  if (page.savedStates > 0)
+    doc_->gState = doc_->savedStates[doc_->savedStates.size() - page.savedStates].state;
+  doc_->savedStates.resize(doc_->savedStates.size() - page.savedStates);
+  page.savedStates = 0;
+  page.writer.reset();
+  page.content.Shrink();
+  doc_->contentWriter = nullptr;
+  doc_->currPage = nullptr;
+  doc_->gState.font = nullptr;
+  return page.content.GetError() < 0 ? ReportError(page.content.GetError(), operation) : 0;
+}
+
+// The caller's coordinates start at the lower left corner of the page, or, counting downwards, at the upper
+// left one.
+void CPDF::updatePageMatrix() {
+  if (!HasOpenPage()) return;
+  const bool down = doc_->gState.pageCoords == pcTopDown;
+  const Matrix origin = {1, 0, 0, down ? -1.0 : 1.0, 0, down ? doc_->currPage->mediaBox[3] : 0};
+  doc_->contentWriter->SetPageMatrix(origin * doc_->gState.matrix);
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,41 @@
+// The graphics state: each value is compared with what the content has in effect and written when it differs.
+#include "content/content_writer.h"
+
+namespace Vidudi {
+namespace {
+
+void writeDash(const std::vector<float>& dash, int32_t phase, DEDIRO::CStream& out) {
+  out.Write("[");
+  for (size_t i = 0; i < dash.size(); ++i) out.Printf(i == 0 ? "%f" : " %f", static_cast<double>(dash[i]));
+  out.Printf("]%d d\n", phase);
+}
+
+}  // namespace
+
+void CContentWriter::applyFillState(DEDIRO::CStream& out, const TGraphicState& state) {
+  if (differs(emitted_.fillColor, state.fillColor)) WriteFillColor(state.fillColor, out, false);
+}
+
+void CContentWriter::applyLineState(DEDIRO::CStream& out, const TGraphicState& state) {
+  const int32_t phase = state.dash.empty() ? 0 : state.dashPhase;
+  const bool newDash = differs(emitted_.dash, state.dash);
+  if (differs(emitted_.dashPhase, phase) || newDash) writeDash(state.dash, phase, out);
+  if (differs(emitted_.strokeColor, state.strokeColor)) WriteStrokeColor(state.strokeColor, out, false);
+  if (differs(emitted_.lineCap, state.lineCap)) out.Printf("%d J\n", state.lineCap);
+  if (differs(emitted_.lineJoin, state.lineJoin)) out.Printf("%d j\n", state.lineJoin);
+  if (differs(emitted_.lineWidth, state.lineWidth)) out.Printf("%f w\n", state.lineWidth * lineScale_);
+  if (differs(emitted_.miterLimit, state.miterLimit)) {
+    out.Printf("%f M\n", static_cast<double>(state.miterLimit));
+  }
+}
+
+void CContentWriter::SetPageMatrix(const DEDIRO::Matrix& matrix) {
+  if (matrix == matrix_) return;
+  if (!decorations_.empty()) flush();  // their thickness is that of the old matrix
+  matrix_ = matrix;
+  const double scale = matrix.scale();
+  if (scale != lineScale_) emitted_.lineWidth.reset();
+  lineScale_ = scale;
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,101 @@
+// CPDF: the document engine. It implements every operation of IPDF; the operations of an area are defined in
+// that area's folder (src/content, src/interactive ...), each thin: check, call, report.
+//
+//   int32_t CPDF::SetLineWidth(double value) {...}                    // a setting
+//   int32_t CPDF::AddFontSearchPath(...) {
+//     return Guarded("AddFontSearchPath", [&] { return ...; });      // reports negative codes and exceptions
+//   }
+//   int32_t CPDF::LineTo(double x, double y) {
+//     return OnPage("LineTo", [&](CContentWriter& page) {...});       // the same, with an open page
+//   }
+//
+// Only these operations report errors, each once and under its own name. What they call returns codes or
+// throws CDrvException.
+#pragma once
+
+#include <cstdint>
+#include <exception>
+#include <new>
+
+#include "document/document.h"
+#include "document/error_reporter.h"
+#include "document/ipdf.h"
+#include "foundation/errors.h"
+
+namespace Vidudi {
+
+constexpr int32_t kNoOpenPage = DEDIRO::errorCode(DEDIRO::E_SYNTAX_ERROR, 100);
+constexpr int32_t kNoActiveFont = DEDIRO::errorCode(DEDIRO::E_SYNTAX_ERROR, 101);
+constexpr int32_t kNoDocument = DEDIRO::errorCode(DEDIRO::E_FATAL_ERROR, 102);
+constexpr int32_t kPageIsOpen = DEDIRO::errorCode(DEDIRO::E_SYNTAX_ERROR, 103);
+constexpr int32_t kInvalidValue = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 115);
+constexpr int32_t kInvalidHandle = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 140);
+constexpr int32_t kNullPointer = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 232);
+constexpr int32_t kUnknownConstant = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 234);
+
+class CPDF final : public IPDF {
+ public:
+  CPDF();
+  ~CPDF() override;
+
+#define FLAG(name, ...) int32_t name(__VA_ARGS__) override;
+#define VALUE(type, name, ...) type name(__VA_ARGS__) override;
+#include "document/operations/all.inc"
+#undef FLAG
+#undef VALUE
+
+  // `values` fill the further placeholders of the message. Returns the code, or the fatal error that stands.
+  int32_t ReportError(int32_t code, const char* operation, ...);
+
+ private:
+  // Runs the work of an operation and reports its failure.
+  template <typename Work>
+  int32_t Guarded(const char* operation, Work work);
+  // The same with the writer of the open page; without one it reports "No open page!".
+  template <typename Draw>
+  int32_t OnPage(const char* operation, Draw draw);
+
+  // False also once the document has been discarded while an operation still runs.
+  bool HasDocument() const { return doc_->outStream && !discarded_; }
+  bool HasOpenPage() const { return doc_->currPage && !discarded_; }
+
+  void OnOutermostReturn() override;
+  int32_t endPage(const char* operation);
+  int32_t writeDocument();
+  void updatePageMatrix();
+  template <typename Char>
+  int32_t writeText(double x, double y, const Char* text, uint32_t length);
+  template <typename Char>
+  int32_t addContinueText(const Char* text);
+  int32_t setFont(std::string_view name, uint32_t style, double size, int32_t codePage);
+  int32_t reportMissingGlyphs(const char* operation);
+
+  std::unique_ptr<Document> doc_;
+  bool discarded_ = false;  // doc_ is released when the outermost call returns
+  Settings settings_;
+  ErrorState errors_;
+  DEDIRO::Point continuePosition_;
+  DEDIRO::RandomNames resourceNames_;
+};
+
+template <typename Work>
+int32_t CPDF::Guarded(const char* operation, Work work) {
+  int32_t result;
+  try {
+    result = work();
+  } catch (const DEDIRO::CDrvException& e) {
+    result = e.code();
+  } catch (const std::bad_alloc&) {
+    result = DEDIRO::kOutOfMemory;
+  } catch (const std::exception&) {
+    result = DEDIRO::kUnknownError;
+  }
+  return result < 0 ? ReportError(result, operation) : result;
+}
+
+template <typename Draw>
+int32_t CPDF::OnPage(const char* operation, Draw draw) {
+  return Guarded(operation, [&] { return HasOpenPage() ? draw(*doc_->contentWriter) : kNoOpenPage; });
+}
+
+}  // namespace Vidudi

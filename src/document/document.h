@@ -1,0 +1,59 @@
+// Document: everything that one PDF file is made of. FreePDF discards it as a whole; what a caller has set
+// for all documents stands in Settings.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "document/graphics_state.h"
+#include "document/records.h"
+#include "fontdriver/font.h"
+#include "foundation/object.h"
+#include "foundation/stream.h"
+#include "objects/page.h"
+
+namespace Vidudi {
+
+class CContentWriter;
+
+// What SaveGraphicState keeps.
+struct SavedState {
+  TGraphicState state;
+  size_t level;  // of the content writer
+};
+
+struct Document {
+  std::unique_ptr<DEDIRO::CStream> outStream;  // a document is open when it has an output
+  bool closed = false;                         // written to memory; the output holds the finished file
+  std::string id;                              // 32 hexadecimal digits
+  int32_t pdfVersion = 4;
+
+  std::vector<std::unique_ptr<DRV_FONT::IFont>> fonts;
+  std::vector<std::unique_ptr<CPDFPage>> pages;
+  CPDFPage* currPage = nullptr;             // the open page
+  CContentWriter* contentWriter = nullptr;  // of the open page, which owns it
+
+  TGraphicState gState;
+  std::vector<SavedState> savedStates;  // the newest is the last
+
+  Box pageFormat = {0, 0, 595, 842};  // of new pages
+  Box cropBox{};
+};
+
+// Survives FreePDF.
+struct Settings {
+  uint32_t allocBy = 16192;  // growth of page contents in bytes
+  int32_t compressLevel = 1;
+
+  const void* errorData = nullptr;
+  TErrorProc onError = nullptr;
+  const void* pageBreakData = nullptr;
+  TOnPageBreakProc onPageBreak = nullptr;
+  const void* progressData = nullptr;
+  TInitProgressProc onProgressStart = nullptr;
+  TProgressProc onPage = nullptr;
+};
+
+}  // namespace Vidudi

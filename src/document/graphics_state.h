@@ -1,0 +1,43 @@
+// TGraphicState: what the next drawing operation will use. Callers change it freely; the content writer
+// compares it with what the page's content has in effect and writes the differences.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "fontdriver/font.h"
+#include "foundation/matrix.h"
+#include "objects/color_value.h"
+
+namespace Vidudi {
+
+enum EPageCoords : int32_t { pcBottomUp, pcTopDown };
+enum EDrawDirection : int32_t { ddCounterClockwise, ddClockwise };
+enum EFontOrigin : int32_t { orDownLeft, orTopLeft };
+enum EGStateFlags : uint32_t { gfRestorePageCoords = 1 };
+
+struct TGraphicState {
+  DRV_FONT::IFont* font = nullptr;
+  DRV_FONT::TextSpacing spacing;
+  float leading = 0;
+  float textRise = 0;
+  int32_t textDrawMode = 0;
+  int32_t fontOrigin = orDownLeft;
+
+  TColorValue fillColor;
+  TColorValue strokeColor;
+  std::vector<float> dash;
+  int32_t dashPhase = 0;
+  int32_t lineCap = 0;
+  int32_t lineJoin = 0;
+  float lineWidth = 1;
+  float miterLimit = 10;
+  float opacity = 1;  // of annotations
+
+  DEDIRO::Matrix matrix;  // the caller's transformation
+  int32_t pageCoords = pcBottomUp;
+  int32_t drawDirection = ddCounterClockwise;
+  uint32_t flags = 0;  // EGStateFlags
+};
+
+}  // namespace Vidudi

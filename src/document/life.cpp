@@ -1,0 +1,125 @@
+// The life of a document: created on an output, filled with pages, written by CloseFile in one pass.
+#include <sys/random.h>
+
+#include "document/cpdf.h"
+#include "document/document_writer.h"
+#include "document/page_tree.h"
+#include "document/version.h"
+#include "foundation/format.h"
+#include "objects/key_writer.h"
+#include "objects/object_tree.h"
+
+namespace Vidudi {
+namespace {
+
+using namespace DEDIRO;
+
+constexpr int32_t kAlreadyOpen = errorCode(E_FATAL_ERROR, 111);
+constexpr int32_t kNotInMemory = errorCode(E_SYNTAX_ERROR, 151);
+constexpr int32_t kCanceled = errorCode(E_WARNING, 216);
+constexpr uint32_t kMemoryStep = 65536;
+
+std::string makeDocumentId() {
+  uint32_t words[4] = {};
+  if (getrandom(words, sizeof words, 0) != sizeof words) throw CDrvException(kUnknownError);
+  char id[33];
+  FormatStr(id, id + 32, "%.8X%.8X%.8X%.8X", words[0], words[1], words[2], words[3]);
+  return id;
+}
+
+}  // namespace
+
+int32_t CPDF::CreateNewPDF(const char* path) {
+  errors_.last = 0;
+  return Guarded("CreateNewPDF", [&] {
+    if (doc_->outStream) return kAlreadyOpen;
+    std::unique_ptr<CStream> out;
+    if (path && *path) {
+      out = std::make_unique<CStream>();
+      if (!out->Open(path, "w+b")) return kCannotOpenFile;
+    } else {
+      out = std::make_unique<CStream>(kMemoryStep);
+    }
+    doc_->id = makeDocumentId();
+    doc_->outStream = std::move(out);
+    return 0;
+  });
+}
+
+int32_t CPDF::HaveOpenDoc() { return HasDocument(); }
+
+int32_t CPDF::CloseFile() {
+  if (HasOpenPage()) return ReportError(kPageIsOpen, "CloseFile");
+  if (!HasDocument() || doc_->closed) return ReportError(kNoDocument, "CloseFile");
+  errors_.last = 0;
+  if (doc_->pages.empty()) {
+    if (const int32_t code = Append(); code < 0) return code;
+    if (const int32_t code = EndPage(); code < 0) return code;
+  }
+  int32_t result;
+  try {
+    result = writeDocument();
+    // What the C library still holds back may be what a full disk refuses.
+    if (result >= 0) result = doc_->outStream->CloseFile();
+  } catch (const CDrvException& e) {
+    result = e.code();
+  } catch (const std::exception&) {
+    result = kUnknownError;
+  }
+  if (result < 0)
+    return ReportError(errorCode(static_cast<uint32_t>(-result) | E_FATAL_ERROR, 0), "CloseFile");
+  if (doc_->outStream->IsMemoryMode()) return doc_->closed = true, 0;
+  return FreePDF();
+}
+
+int32_t CPDF::writeDocument() {
+  CStream& out = *doc_->outStream;
+  DocumentWriter writer(out, settings_.compressLevel);
+  if (const int32_t code = writer.WriteHeader(doc_->pdfVersion); code < 0) return code;
+
+  // The first page and all that it uses are numbered last, together with the catalogue.
+  auto& pages = doc_->pages;
+  DocumentWriter::Numbers numbers;
+  uint32_t next = NumberObjects(*pages[0], 1, true, false);
+  for (size_t i = 1; i < pages.size(); ++i) next = NumberObjects(*pages[i], next, false, true);
+  PageTree tree;
+  next = tree.Number(pages, next);
+  numbers.info = next++;
+  numbers.first = numbers.root = next++;
+  numbers.end = NumberObjects(*pages[0], next, true, true);
+  if (const int32_t code = writer.ReserveFirstXRef(numbers); code < 0) return code;
+
+  ObjectDict catalogue(writer, numbers.root);
+  catalogue.Name("/Type", "/Catalog");
+  catalogue.Ref("/Pages", tree.GetRoot());
+  catalogue.End();
+
+  if (settings_.onProgressStart) {
+    settings_.onProgressStart(settings_.progressData, 1, static_cast<int32_t>(pages.size()));
+  }
+  for (size_t i = 0; i < pages.size(); ++i) {
+    if (settings_.onPage && settings_.onPage(settings_.progressData, static_cast<int32_t>(i + 1)))
+      return kCanceled;
+    if (discarded_) return kCanceled;
+    if (const int32_t code = WriteObjects(*pages[i], writer); code < 0) return code;
+  }
+  if (const int32_t code = tree.Write(pages, writer); code < 0) return code;
+
+  ObjectDict info(writer, numbers.info);
+  info.String("/Producer", std::string("Vidudi ") + kVidudiVersion);
+  info.End();
+  return writer.WriteXRefAndTrailer(doc_->id);
+}
+
+const char* CPDF::GetBuffer(uint32_t* size) {
+  if (!size) return ReportError(kNullPointer, "GetBuffer"), nullptr;
+  *size = 0;
+  if (!HasDocument()) return ReportError(kNoDocument, "GetBuffer"), nullptr;
+  if (!doc_->outStream->IsMemoryMode()) return ReportError(kNotInMemory, "GetBuffer"), nullptr;
+  const auto contents = doc_->outStream->Contents();
+  if (contents.size() > UINT32_MAX) return ReportError(kOutOfMemory, "GetBuffer"), nullptr;
+  *size = static_cast<uint32_t>(contents.size());
+  return reinterpret_cast<const char*>(contents.data());
+}
+
+}  // namespace Vidudi

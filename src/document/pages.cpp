@@ -1,0 +1,64 @@
+// The size of pages. A size holds for the open page and for all that follow.
+#include <array>
+
+#include "document/cpdf.h"
+
+namespace Vidudi {
+namespace {
+
+struct PageFormat {
+  int32_t width, height;
+};
+// By the script's pf constants.
+constexpr std::array<PageFormat, 20> kPageFormats = {{
+    {842, 1191}, {595, 842}, {419, 595}, {709, 1001}, {499, 709},  {354, 499}, {918, 1298},
+    {649, 918},  {459, 649}, {323, 459}, {323, 649},  {312, 624},  {624, 879}, {439, 624},
+    {312, 439},  {312, 624}, {439, 632}, {317, 632},  {612, 1008}, {612, 792},
+}};
+
+}  // namespace
+
+int32_t CPDF::GetPageCount() { return static_cast<int32_t>(doc_->pages.size()); }
+
+int32_t CPDF::SetPageFormat(uint32_t format) {
+  if (format >= kPageFormats.size()) return ReportError(kUnknownConstant, "SetPageFormat");
+  SetPageWidth(kPageFormats[format].width);
+  return SetPageHeight(kPageFormats[format].height);
+}
+
+int32_t CPDF::SetPageWidth(double value) {
+  if (!(value > 0)) return ReportError(kInvalidValue, "SetPageWidth");
+  const auto resize = [value](Box& box) { box[0] = 0, box[2] = value; };
+  resize(doc_->pageFormat);
+  if (HasOpenPage()) resize(doc_->currPage->mediaBox);
+  updatePageMatrix();
+  return 0;
+}
+
+int32_t CPDF::SetPageHeight(double value) {
+  if (!(value > 0)) return ReportError(kInvalidValue, "SetPageHeight");
+  const auto resize = [value](Box& box) { box[1] = 0, box[3] = value; };
+  resize(doc_->pageFormat);
+  if (HasOpenPage()) resize(doc_->currPage->mediaBox);
+  updatePageMatrix();
+  return 0;
+}
+
+double CPDF::GetPageWidth() {
+  const Box& box = HasOpenPage() ? doc_->currPage->mediaBox : doc_->pageFormat;
+  return box[2] - box[0];
+}
+
+double CPDF::GetPageHeight() {
+  const Box& box = HasOpenPage() ? doc_->currPage->mediaBox : doc_->pageFormat;
+  return box[3] - box[1];
+}
+
+int32_t CPDF::SetPageCoords(int32_t mode) {
+  doc_->gState.pageCoords = mode;
+  updatePageMatrix();
+  return 0;
+}
+int32_t CPDF::GetPageCoords() { return doc_->gState.pageCoords; }
+
+}  // namespace Vidudi

@@ -1,0 +1,31 @@
+// PDF strings and stream bodies as they stand in a file without encryption.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "foundation/stream.h"
+
+namespace DEDIRO {
+
+// The bytes with backslash escapes for \b \t \n \f \r ( ) and the backslash, in parentheses on request.
+std::string EscapePDFString(std::string_view bytes, bool parentheses = true);
+// Appends the bytes with these escapes, without parentheses; returns how many bytes that made.
+int64_t WriteEscaped(CStream& out, std::string_view bytes);
+
+int32_t WritePlainString(CStream& out, std::string_view bytes);
+
+struct StreamOptions {
+  int64_t offset = 0;         // where the data begins in the source
+  int32_t compress = 0;       // mode of CStream::Compress, 0 for none
+  bool embeddedFile = false;  // encryption can be limited to embedded files
+  bool metadata = false;      // adds /Type/Metadata/Subtype/XML
+};
+
+// Completes the open dictionary of a stream object (/Filter, /Length), writes the data and ends the object.
+// The source is a memory stream and stays as it is. Returns 0 or the error of the output; throws
+// CDrvException when the compression fails.
+int32_t WritePlainStream(CStream& out, const CStream& source, const StreamOptions& options);
+
+}  // namespace DEDIRO

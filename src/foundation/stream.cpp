@@ -1,0 +1,371 @@
+#include "foundation/stream.h"
+
+#include <fcntl.h>
+#include <libdeflate.h>
+#include <sys/random.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <memory>
+
+#include "foundation/encoding.h"
+#include "foundation/format.h"
+
+namespace DEDIRO {
+namespace {
+
+constexpr int64_t kLongestFormat = 512;  // characters of one Printf call
+
+// Borrowed buffers are grown by copying them, see reallocate().
+FILE* createTempFileIn(std::string path, std::string& created) {
+  struct stat info;
+  constexpr size_t kLongestDirectory = 496;
+  if (path.size() > kLongestDirectory || stat(path.c_str(), &info) != 0 || !S_ISDIR(info.st_mode))
+    return nullptr;
+  if (path.back() != '/' && path.back() != '\\') path += '/';
+  std::replace(path.begin(), path.end(), '\\', '/');
+  for (int attempt = 0; attempt < 1000; ++attempt) {
+    uint32_t number = 0;
+    if (getrandom(&number, sizeof number, 0) != sizeof number) return nullptr;
+    created = path + std::to_string(number) + ".tmp";
+    // Page text may pass through this file: nobody else reads it, and no planted link is followed.
+    const int handle = open(created.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600);
+    if (handle >= 0) {
+      FILE* file = fdopen(handle, "w+b");
+      if (!file) close(handle);
+      return file;
+    }
+    if (errno != EEXIST) return nullptr;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+CStream::~CStream() {
+  Close();
+  if (!tempPath_.empty()) std::remove(tempPath_.c_str());
+}
+
+uint32_t CStream::SetGrowBy(uint32_t growBy) { return std::exchange(growBy_, growBy ? growBy : 128); }
+
+// ---- memory ----------------------------------------------------------------------------------------------
+
+int32_t CStream::reallocate(int64_t capacity) {
+  uint8_t* grown;
+  if (bufferBorrowed_) {
+    grown = static_cast<uint8_t*>(std::malloc(static_cast<size_t>(capacity)));
+    if (grown && size_ > 0) std::memcpy(grown, buffer_, static_cast<size_t>(size_));
+  } else {
+    grown = static_cast<uint8_t*>(std::realloc(buffer_, static_cast<size_t>(capacity)));
+  }
+  if (!grown) return kOutOfMemory;
+  buffer_ = grown;
+  bufferBorrowed_ = false;
+  capacity_ = capacity;
+  return 0;
+}
+
+// Room for `count` more bytes at the position. The first steps are whole increments; later the buffer grows
+// by half, so that long contents are not copied again and again.
+int32_t CStream::makeRoom(int64_t count) {
+  if (position_ + count > capacity_ || bufferBorrowed_) {
+    const int64_t step = (count + growBy_ - 1) / growBy_ * growBy_;
+    const int64_t wanted = std::max({capacity_ + step, position_ + count, capacity_ + capacity_ / 2});
+    if (const int32_t code = reallocate(wanted); code < 0) return fail(code);
+  }
+  if (position_ > size_) std::memset(buffer_ + size_, 0, static_cast<size_t>(position_ - size_));
+  return 0;
+}
+
+int32_t CStream::Reserve(int64_t size) {
+  if (size == 0) FreeBuffer();
+  return size > capacity_ ? reallocate(size) : 0;
+}
+
+void CStream::AttachBuffer(Bytes buffer) {
+  FreeBuffer();
+  size_ = capacity_ = static_cast<int64_t>(buffer.size());
+  buffer_ = buffer.release();
+}
+
+Bytes CStream::DetachBuffer() {
+  if (bufferBorrowed_ && reallocate(std::max<int64_t>(size_, 1)) < 0) throw CDrvException(kOutOfMemory);
+  Bytes result = Bytes::adopt(std::exchange(buffer_, nullptr), static_cast<size_t>(size_));
+  position_ = size_ = capacity_ = 0;
+  return result;
+}
+
+void CStream::SetBuffer(const uint8_t* buffer, int64_t length) {
+  FreeBuffer();
+  buffer_ = const_cast<uint8_t*>(buffer);  // only read while it is borrowed
+  bufferBorrowed_ = true;
+  size_ = capacity_ = length;
+  memoryMode_ = true;
+}
+
+void CStream::FreeBuffer() {
+  if (!bufferBorrowed_) std::free(buffer_);
+  buffer_ = nullptr;
+  bufferBorrowed_ = false;
+  position_ = size_ = capacity_ = 0;
+}
+
+int64_t CStream::SetMemPos(int64_t offset) { return position_ = std::clamp<int64_t>(offset, 0, size_); }
+
+void CStream::Truncate(int64_t size) {
+  size_ = std::min(size_, size);
+  position_ = std::min(position_, size);
+}
+
+void CStream::SetSize(int64_t size) {
+  if (size <= capacity_) size_ = size;
+  position_ = std::min(position_, size);
+}
+
+void CStream::Shrink() {
+  if (!buffer_ || bufferBorrowed_ || size_ == 0 || capacity_ < size_ + 50) return;
+  if (const int32_t code = reallocate(size_ + 1); code < 0) fail(code);
+  capacity_ = std::min(capacity_, size_);
+}
+
+// ---- file ------------------------------------------------------------------------------------------------
+
+bool CStream::Open(const char* path, const char* mode) {
+  CloseFile();
+  fileBorrowed_ = false;
+  file_ = std::fopen(path, mode);
+  return file_ != nullptr;
+}
+
+bool CStream::OpenW(std::u16string_view path, const char* mode) {
+  return Open(UnicodeToUTF8(path).c_str(), mode);
+}
+
+void CStream::SetFile(FILE* file) {
+  CloseFile();
+  file_ = file;
+  fileBorrowed_ = true;
+  memoryMode_ = false;
+}
+
+int32_t CStream::CloseFile() {
+  if (!file_) return 0;
+  if (fileBorrowed_) return std::fflush(file_) == 0 ? 0 : fail(kCannotWriteFile);
+  // fclose writes what is still buffered: a full disk shows only here.
+  return std::fclose(std::exchange(file_, nullptr)) == 0 ? 0 : fail(kCannotWriteFile);
+}
+
+bool CStream::FileSeek(int64_t offset) { return file_ && fseeko(file_, offset, SEEK_SET) == 0; }
+
+int64_t CStream::FileTell() const { return file_ ? ftello(file_) : -1; }
+
+int64_t CStream::GetFileSize() const {
+  const int64_t place = FileTell();
+  if (place < 0 || fseeko(file_, 0, SEEK_END) != 0) return 0;
+  const int64_t size = FileTell();
+  fseeko(file_, place, SEEK_SET);
+  return std::max<int64_t>(size, 0);
+}
+
+int32_t CStream::CreateTempFile(const char* directory) {
+  CloseFile();
+  fileBorrowed_ = false;
+  if (!directory || !*directory) {
+    file_ = std::tmpfile();
+    return file_ ? 0 : kNoTempFile;
+  }
+  std::string path;
+  file_ = createTempFileIn(directory, path);
+  if (!file_) return path.empty() ? kCannotOpenFile : kNoTempFile;
+  tempPath_ = path;
+  return 0;
+}
+
+int64_t CStream::LoadFileMax(int64_t maximum) {
+  if (!file_) return 0;
+  if (error_ < 0) return error_;
+  if (fseeko(file_, 0, SEEK_END) != 0) return kReadFailed;
+  const int64_t length = std::min(FileTell(), maximum);
+  if (length < 0 || fseeko(file_, 0, SEEK_SET) != 0) return kReadFailed;
+  if (length == 0) return 0;
+  if (length > capacity_ || bufferBorrowed_) {
+    if (const int32_t code = reallocate(length); code < 0) return fail(code);
+  }
+  position_ = size_ = static_cast<int64_t>(std::fread(buffer_, 1, static_cast<size_t>(length), file_));
+  return size_;
+}
+
+int64_t CStream::Flush() { return WriteFile(buffer_, size_); }
+
+// ---- either ----------------------------------------------------------------------------------------------
+
+int64_t CStream::SetPos(int64_t offset) {
+  if (memoryMode_) return SetMemPos(offset);
+  return file_ ? fseeko(file_, offset, SEEK_SET) : -1;
+}
+
+int64_t CStream::Seek(int64_t offset) {
+  if (memoryMode_) return position_ = offset;
+  return SetPos(offset);
+}
+
+int64_t CStream::Read(void* buffer, int64_t count) {
+  if (!memoryMode_) return ReadFile(buffer, count);
+  position_ = std::min(position_, size_);
+  count = std::clamp<int64_t>(count, 0, size_ - position_);
+  if (count > 0) std::memcpy(buffer, buffer_ + position_, static_cast<size_t>(count));
+  position_ += count;
+  return count;
+}
+
+int64_t CStream::ReadFile(void* buffer, int64_t count) {
+  if (!file_ || count <= 0) return 0;
+  return static_cast<int64_t>(std::fread(buffer, 1, static_cast<size_t>(count), file_));
+}
+
+int64_t CStream::ReadAlloc(Bytes& out, int64_t count) {
+  out.clear();
+  const int64_t left = memoryMode_ ? size_ - position_ : GetFileSize() - FileTell();
+  count = std::min(count, left);
+  if (count <= 0) return 0;
+  try {
+    out.resize(static_cast<size_t>(count));
+  } catch (const CDrvException& e) {
+    return fail(e.code());
+  }
+  if (memoryMode_) {
+    std::memcpy(out.data(), buffer_ + position_, static_cast<size_t>(count));
+    return count;
+  }
+  count = ReadFile(out.data(), count);
+  out.resize(static_cast<size_t>(count));
+  return count;
+}
+
+int64_t CStream::ReadFrom(CStream& source, int64_t count) {
+  if (count <= 0) return 0;
+  if (const int32_t code = makeRoom(count); code < 0) return code;
+  if (source.Read(buffer_ + position_, count) != count) return kReadFailed;
+  position_ += count;
+  size_ = std::max(size_, position_);
+  return count;
+}
+
+int64_t CStream::Write(const void* bytes, int64_t count) {
+  return memoryMode_ ? WriteMem(bytes, count) : WriteFile(bytes, count);
+}
+
+int64_t CStream::WriteMem(const void* bytes, int64_t count) {
+  if (!bytes || count <= 0) return 0;
+  if (error_ < 0) return error_;
+  if (position_ + count > capacity_ || position_ > size_ || bufferBorrowed_) {
+    if (const int32_t code = makeRoom(count); code < 0) return code;
+  }
+  std::memcpy(buffer_ + position_, bytes, static_cast<size_t>(count));
+  position_ += count;
+  size_ = std::max(size_, position_);
+  return count;
+}
+
+int64_t CStream::WriteFile(const void* bytes, int64_t count) {
+  if (!bytes || count <= 0 || !file_) return 0;
+  const size_t written = std::fwrite(bytes, 1, static_cast<size_t>(count), file_);
+  return written == static_cast<size_t>(count) ? count : fail(kCannotWriteFile);
+}
+
+int64_t CStream::printMemory(const char* format, va_list arguments) {
+  if (error_ < 0) return error_;
+  if (const int32_t code = makeRoom(kLongestFormat + 1); code < 0) return code;
+  char* to = reinterpret_cast<char*>(buffer_ + position_);
+  const int32_t length = FormatV(to, to + kLongestFormat, format, arguments);
+  position_ += length;
+  size_ = std::max(size_, position_);
+  return length;
+}
+
+int64_t CStream::printFile(const char* format, va_list arguments) {
+  if (!file_) return 0;
+  char text[kLongestFormat + 1];
+  return WriteFile(text, FormatV(text, text + kLongestFormat, format, arguments));
+}
+
+int64_t CStream::Printf(const char* format, ...) {
+  if (!format) return 0;
+  if (error_ < 0) return error_;
+  va_list arguments;
+  va_start(arguments, format);
+  const int64_t result = memoryMode_ ? printMemory(format, arguments) : printFile(format, arguments);
+  va_end(arguments);
+  return result;
+}
+
+int64_t CStream::PrintfMem(const char* format, ...) {
+  if (!format) return 0;
+  va_list arguments;
+  va_start(arguments, format);
+  const int64_t result = printMemory(format, arguments);
+  va_end(arguments);
+  return result;
+}
+
+int64_t CStream::PrintfFile(const char* format, ...) {
+  if (!format) return 0;
+  va_list arguments;
+  va_start(arguments, format);
+  const int64_t result = printFile(format, arguments);
+  va_end(arguments);
+  return result;
+}
+
+int64_t CStream::Compress(int32_t mode, bool shrink) {
+  if (!buffer_ || size_ == 0) return 0;
+  if (error_ < 0) return error_;
+  if (mode == 0) return size_;
+  // One compressor a thread and level: making one costs as much as compressing a page.
+  struct Free {
+    void operator()(libdeflate_compressor* c) const { libdeflate_free_compressor(c); }
+  };
+  thread_local std::unique_ptr<libdeflate_compressor, Free> compressors[10];
+  const int level = mode == 2 ? 1 : mode == 3 ? 9 : 6;
+  auto& compressor = compressors[level];
+  if (!compressor) compressor.reset(libdeflate_alloc_compressor(level));
+  if (!compressor) return fail(kOutOfMemory);
+
+  const size_t bound = libdeflate_zlib_compress_bound(compressor.get(), static_cast<size_t>(size_));
+  uint8_t* packed = static_cast<uint8_t*>(std::malloc(bound));
+  if (!packed) return fail(kOutOfMemory);
+  const size_t length =
+      libdeflate_zlib_compress(compressor.get(), buffer_, static_cast<size_t>(size_), packed, bound);
+  if (length == 0) {
+    std::free(packed);
+    return kCompressFailed;
+  }
+  FreeBuffer();
+  buffer_ = packed;
+  capacity_ = static_cast<int64_t>(bound);
+  position_ = size_ = static_cast<int64_t>(length);
+  if (shrink) Shrink();
+  return size_;
+}
+
+void CStream::Close() {
+  if (!fileBorrowed_) CloseFile();
+  FreeBuffer();
+}
+
+void CStream::MoveTo(CStream& destination) {
+  destination.Close();
+  destination.buffer_ = std::exchange(buffer_, nullptr);
+  destination.bufferBorrowed_ = std::exchange(bufferBorrowed_, false);
+  destination.file_ = std::exchange(file_, nullptr);
+  destination.fileBorrowed_ = std::exchange(fileBorrowed_, false);
+  destination.position_ = std::exchange(position_, 0);
+  destination.capacity_ = std::exchange(capacity_, 0);
+  destination.size_ = std::exchange(size_, 0);
+  destination.memoryMode_ = std::exchange(memoryMode_, true);
+}
+
+}  // namespace DEDIRO

@@ -1,0 +1,62 @@
+#include "objects/color_value.h"
+
+namespace Vidudi {
+namespace {
+
+struct Operators {
+  const char *rgb, *cmyk, *gray, *plain, *special;
+};
+constexpr Operators kFill = {"rg\n", "k\n", "g\n", "sc\n", "scn\n"};
+constexpr Operators kStroke = {"RG\n", "K\n", "G\n", "SC\n", "SCN\n"};
+
+void writeComponents(const TColorValue& color, uint32_t count, const char* name, DEDIRO::CStream& out) {
+  for (uint32_t i = 0; i < count; ++i) out.Printf("%f ", color.components[i] / 255.0);
+  out.Write(name);
+}
+
+void writeColor(const TColorValue& color, const Operators& names, DEDIRO::CStream& out, bool noGrayShortcut) {
+  using namespace DEDIRO;
+  const auto& c = color.components;
+  switch (color.kind) {
+    case esDeviceRGB:
+      if (!noGrayShortcut && c[0] == c[1] && c[1] == c[2] && (c[0] == 0 || c[0] == 255)) {
+        return writeComponents(color, 1, names.gray, out);
+      }
+      return writeComponents(color, 3, names.rgb, out);
+    case esDeviceCMYK:
+      return writeComponents(color, 4, names.cmyk, out);
+    case esDeviceGray:
+      return writeComponents(color, 1, names.gray, out);
+    case esCalGray:
+      return writeComponents(color, 1, names.plain, out);
+    case esCalRGB:
+      return writeComponents(color, 3, names.plain, out);
+    case esLab:
+      out.Printf("%d %d %d %s", static_cast<int8_t>(c[0]), static_cast<int8_t>(c[1]),
+                 static_cast<int8_t>(c[2]), names.plain);
+      return;
+    case esICCBased:
+    case esDeviceN:
+    case esNChannel:
+      return writeComponents(color, color.count, names.special, out);
+    case esIndexed:
+      out.Printf("%d %s", c[0], names.plain);
+      return;
+    case esSeparation:
+      return writeComponents(color, 1, names.special, out);
+    default:  // a pattern is selected by its name
+      return;
+  }
+}
+
+}  // namespace
+
+void WriteFillColor(const TColorValue& color, DEDIRO::CStream& out, bool noGrayShortcut) {
+  writeColor(color, kFill, out, noGrayShortcut);
+}
+
+void WriteStrokeColor(const TColorValue& color, DEDIRO::CStream& out, bool noGrayShortcut) {
+  writeColor(color, kStroke, out, noGrayShortcut);
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,42 @@
+#include "objects/resource_use.h"
+
+#include <algorithm>
+
+namespace Vidudi {
+
+void ResourceUse::AddResourceAlias(std::string_view name) {
+  if (name == resource->GetResName()) {
+    ownName = true;
+  } else if (std::find(aliases.begin(), aliases.end(), name) == aliases.end()) {
+    aliases.emplace_back(name);
+  }
+}
+
+bool ResourceUse::MatchResourceName(std::string_view content) const {
+  // Names end at white space (and other control characters) or at a delimiter.
+  size_t end = content.starts_with('/') ? 1 : 0;
+  constexpr std::string_view kDelimiters = "()[]<>/%{}";
+  while (end < content.size() && static_cast<uint8_t>(content[end]) > 0x20 &&
+         kDelimiters.find(content[end]) == kDelimiters.npos) {
+    ++end;
+  }
+  return MatchResourceNameStr(content.substr(0, end));
+}
+
+bool ResourceUse::MatchResourceNameStr(std::string_view name) const {
+  if (name.empty()) return false;
+  return (ownName && name == resource->GetResName()) ||
+         std::find(aliases.begin(), aliases.end(), name) != aliases.end();
+}
+
+int32_t ResourceUse::WriteResourceEntries(DEDIRO::CStream& out) const {
+  const auto write = [&](const std::string& name) {
+    out.Write(name);
+    out.Printf(" %u 0 R", resource->GetNumber());
+  };
+  for (const std::string& alias : aliases) write(alias);
+  if (ownName) write(resource->GetResName());
+  return out.GetError();
+}
+
+}  // namespace Vidudi

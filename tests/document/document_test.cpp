@@ -1,0 +1,165 @@
+// A document's life: created, filled, written; and what happens when something is wrong.
+#include <filesystem>
+
+#include "support/engine.h"
+#include "support/pdf_check.h"
+
+namespace {
+
+void addPages(IPDF* pdf, int count) {
+  for (int i = 0; i < count; ++i) {
+    ASSERT_TRUE(rbpdfAppend(pdf));
+    ASSERT_GE(rbpdfSetFontA(pdf, "Helvetica", 0, 12, false, 2), 0);
+    const std::string text = "page " + std::to_string(i + 1);
+    ASSERT_TRUE(rbpdfWriteTextA(pdf, 50, 700, text.c_str(), static_cast<uint32_t>(text.size())));
+    ASSERT_TRUE(rbpdfEndPage(pdf));
+  }
+}
+
+TEST(Document, WithoutPagesGetsAnEmptyOne) {
+  Engine pdf;
+  const std::string path = TestFile("empty.pdf");
+  ASSERT_TRUE(rbpdfCreateNewPDF(pdf, path.c_str()));
+  ASSERT_TRUE(rbpdfCloseFile(pdf));
+  EXPECT_TRUE(IsValidPdf(path));
+  EXPECT_NE(OutputOf("pdfinfo '" + path + "'").find("Page size:       595 x 842"), std::string::npos);
+  EXPECT_FALSE(rbpdfHaveOpenDoc(pdf));
+}
+
+class PageTree : public testing::TestWithParam<int> {};
+TEST_P(PageTree, KeepsTheOrderOfThePages) {
+  Engine pdf;
+  const std::string path = TestFile("pages.pdf");
+  rbpdfCreateNewPDF(pdf, path.c_str());
+  addPages(pdf, GetParam());
+  ASSERT_TRUE(rbpdfCloseFile(pdf));
+  EXPECT_TRUE(IsValidPdf(path));
+  std::string expected;
+  for (int i = 1; i <= GetParam(); ++i) expected += "page " + std::to_string(i) + "\n\f";
+  std::string text = TextOf(path);
+  std::erase(text, ' ');
+  std::erase(expected, ' ');
+  EXPECT_EQ(text, expected);
+}
+INSTANTIATE_TEST_SUITE_P(Counts, PageTree, testing::Values(1, 10, 11, 100, 101, 1000));
+
+TEST(Document, InMemoryStaysUntilItIsFreed) {
+  Engine pdf;
+  const std::string path = TestFile("memory.pdf");
+  ASSERT_TRUE(rbpdfCreateNewPDF(pdf, ""));
+  addPages(pdf, 2);
+  ASSERT_TRUE(rbpdfCloseFile(pdf));
+  uint32_t size = 0;
+  const char* data = rbpdfGetBuffer(pdf, &size);
+  ASSERT_NE(data, nullptr);
+  FILE* file = std::fopen(path.c_str(), "wb");
+  std::fwrite(data, 1, size, file);
+  std::fclose(file);
+  EXPECT_TRUE(IsValidPdf(path));
+  EXPECT_TRUE(rbpdfFreePDF(pdf));
+  EXPECT_EQ(rbpdfGetBuffer(pdf, &size), nullptr);
+}
+
+// Each of these is told to the caller, and the instance then makes a good document.
+struct Fault {
+  const char* name;
+  int32_t (*provoke)(IPDF*);
+  const char* message;
+};
+class Faults : public testing::TestWithParam<Fault> {};
+TEST_P(Faults, AreReportedAndLeaveTheInstanceUsable) {
+  Engine pdf;
+  EXPECT_EQ(GetParam().provoke(pdf), 0);
+  EXPECT_EQ(pdf.TakeErrors(), std::string(GetParam().message) + "\n");
+
+  rbpdfFreePDF(pdf);
+  const std::string path = TestFile("after.pdf");
+  ASSERT_TRUE(rbpdfCreateNewPDF(pdf, path.c_str()));
+  addPages(pdf, 1);
+  ASSERT_TRUE(rbpdfCloseFile(pdf));
+  EXPECT_TRUE(IsValidPdf(path));
+}
+INSTANTIATE_TEST_SUITE_P(
+    All, Faults,
+    testing::Values(Fault{"FullDisk",
+                          [](IPDF* pdf) {
+                            rbpdfCreateNewPDF(pdf, "/dev/full");
+                            return rbpdfCloseFile(pdf);
+                          },
+                          "CloseFile: Cannot write data to output file!"},
+                    Fault{"FolderAsTarget", [](IPDF* pdf) { return rbpdfCreateNewPDF(pdf, "/tmp"); },
+                          "CreateNewPDF: Cannot open file!"},
+                    Fault{"NoDocument", [](IPDF* pdf) { return rbpdfAppend(pdf); },
+                          "Append: No open pdf file -> You must first call CreateNewPDF()!"},
+                    Fault{"NoPage",
+                          [](IPDF* pdf) {
+                            rbpdfCreateNewPDF(pdf, "");
+                            return rbpdfLineTo(pdf, 1, 1);
+                          },
+                          "LineTo: No open page!"},
+                    Fault{"CloseWithOpenPage",
+                          [](IPDF* pdf) {
+                            rbpdfCreateNewPDF(pdf, "");
+                            rbpdfAppend(pdf);
+                            return rbpdfCloseFile(pdf);
+                          },
+                          "CloseFile: Open page detected!\nCall EndPage before this method!"},
+                    Fault{"SecondDocument",
+                          [](IPDF* pdf) {
+                            rbpdfCreateNewPDF(pdf, "");
+                            return rbpdfCreateNewPDF(pdf, "");
+                          },
+                          "CreateNewPDF: Cannot open PDF file!"}),
+    [](const auto& info) { return info.param.name; });
+
+// The callback discards the document, or the whole instance, while the failing operation still works on it.
+TEST(Callbacks, MayDiscardTheDocumentOfTheRunningOperation) {
+  IPDF* pdf = rbpdfCreateInstance();
+  rbpdfSetOnErrorProc(pdf, pdf, [](const void* data, int32_t, const char*, int32_t) -> int32_t {
+    IPDF* self = static_cast<IPDF*>(const_cast<void*>(data));
+    rbpdfFreePDF(self);
+    EXPECT_FALSE(rbpdfHaveOpenDoc(self));
+    EXPECT_FALSE(rbpdfAppend(self));
+    return 0;
+  });
+  rbpdfCreateNewPDF(pdf, "");
+  rbpdfAppend(pdf);
+  rbpdfSetFontA(pdf, "Helvetica", 0, 12, false, 2);
+  rbpdfMoveTo(pdf, 1, 1);
+  rbpdfLineTo(pdf, 2, 2);
+  EXPECT_FALSE(rbpdfWriteTextA(pdf, 1, 1, "text", 4));  // an open path: reported before the text is written
+  EXPECT_TRUE(rbpdfCreateNewPDF(pdf, ""));
+  rbpdfSetOnErrorProc(pdf, pdf, [](const void* data, int32_t, const char*, int32_t) {
+    return rbpdfDeleteInstance(static_cast<IPDF*>(const_cast<void*>(data)));
+  });
+  EXPECT_FALSE(rbpdfEndPage(pdf));
+}
+
+TEST(Callbacks, OfProgressCancelTheWriting) {
+  Engine pdf;
+  rbpdfSetProgressProc(pdf, nullptr, nullptr, [](const void*, int32_t page) -> int32_t { return page == 2; });
+  rbpdfCreateNewPDF(pdf, "");
+  addPages(pdf, 3);
+  EXPECT_FALSE(rbpdfCloseFile(pdf));
+  EXPECT_EQ(pdf.TakeErrors(), "CloseFile: Operation canceled!\n");
+}
+
+TEST(ErrorMode, MakesErrorsDiscardTheDocument) {
+  Engine pdf;
+  rbpdfCreateNewPDF(pdf, "");
+  EXPECT_FALSE(rbpdfEndPage(pdf));
+  EXPECT_TRUE(rbpdfHaveOpenDoc(pdf));
+  rbpdfSetErrorMode(pdf, 1);  // syntax errors
+  EXPECT_FALSE(rbpdfEndPage(pdf));
+  EXPECT_FALSE(rbpdfHaveOpenDoc(pdf));
+  EXPECT_STREQ(rbpdfGetErrorMessage(pdf), "No open page!");
+}
+
+TEST(NoInstance, EveryFunctionAnswersZero) {
+  EXPECT_EQ(rbpdfDeleteInstance(nullptr), 0);
+  EXPECT_EQ(rbpdfAppend(nullptr), 0);
+  EXPECT_EQ(rbpdfGetPageWidth(nullptr), 0.0);
+  EXPECT_EQ(rbpdfGetErrorMessage(nullptr), nullptr);
+}
+
+}  // namespace
