@@ -2,6 +2,9 @@
 
 #include <zlib.h>
 
+#include <algorithm>
+#include <type_traits>
+
 namespace DEDIRO {
 
 FontNameStyle ParseFontNameStyle(std::string_view name) {

@@ -22,6 +22,7 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/color.h"
 #include "objects/object_writer.h"
 #include "objects/pdf_name.h"
 
@@ -75,7 +76,7 @@ class KeyWriter {
   void Refs(std::string_view key, const Range& objects);
 
   // A packed RGB colour as an array of three numbers; nothing for `unset`.
-  void Color(std::string_view key, uint32_t color, uint32_t unset = kNoColor);
+  void Color(std::string_view key, uint32_t color, uint32_t unset = DEDIRO::NO_COLOR);
 
   // A value that writes itself behind the key: `keys.Raw("/Dest").Printf(...)`.
   DEDIRO::CStream& Raw(std::string_view key);
@@ -85,8 +86,6 @@ class KeyWriter {
   SubDict DictIfAny(std::string_view key);  // left out when no key is written into it
 
   ObjectWriter& writer() { return *writer_; }
-
-  static constexpr uint32_t kNoColor = 0xFFFFFFF1;
 
  protected:
   KeyWriter(ObjectWriter& writer, KeyWriter* parent, std::string_view opener)

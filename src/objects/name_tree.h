@@ -1,7 +1,7 @@
 // Name and number trees: one scheme for attachments, destinations, scripts, page templates and the structure
 // tree.
 //
-//   sortByName(entries, [](auto& entry) -> TDualString& { return entry->name; });
+//   sortByName(entries, [](auto& entry) -> auto& { return entry->name; });
 //   next = tree.NumberNodes(entries.size(), next);      // the numbering pass; then the entries themselves
 //   catalog.Ref("/Dests", tree.GetRoot());
 //   tree.WriteNames(writer, [&](size_t i) -> auto& { return entries[i]->name; },

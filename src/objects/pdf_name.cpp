@@ -2,28 +2,21 @@
 
 #include "foundation/encoding.h"
 #include "foundation/errors.h"
+#include "foundation/scan.h"
 
 namespace Vidudi {
 namespace {
 
 constexpr int32_t kEmptyName = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 150);
-constexpr std::string_view kDelimiters = "()[]<>/%{}";
-
-bool endsName(char c) { return static_cast<uint8_t>(c) < 0x21 || kDelimiters.find(c) != kDelimiters.npos; }
-
-int hexDigit(char c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  const char lower = static_cast<char>(c | 0x20);
-  return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
-}
 
 // "#" and two digits stand for a byte; any other "#" for itself.
 std::string withoutEscapes(std::string_view token) {
   std::string text;
   text.reserve(token.size());
   for (size_t i = 0; i < token.size(); ++i) {
-    const int high = token[i] == '#' && i + 2 < token.size() ? hexDigit(token[i + 1]) : -1;
-    const int low = high >= 0 ? hexDigit(token[i + 2]) : -1;
+    const bool escape = token[i] == '#' && i + 2 < token.size();
+    const int high = escape ? DEDIRO::HexDigit(static_cast<uint8_t>(token[i + 1])) : -1;
+    const int low = high >= 0 ? DEDIRO::HexDigit(static_cast<uint8_t>(token[i + 2])) : -1;
     if (low < 0) {
       text += token[i];
     } else {
@@ -33,6 +26,9 @@ std::string withoutEscapes(std::string_view token) {
   }
   return text;
 }
+
+// A byte that may stand in a name by itself.
+bool isRegularNameByte(uint8_t byte) { return byte < 0x81 && byte != '#' && !DEDIRO::IsKeywordEnd(byte); }
 
 void appendEscape(std::string& token, uint8_t byte) {
   constexpr char kDigits[] = "0123456789ABCDEF";
@@ -50,11 +46,6 @@ int sign(int value) { return value < 0 ? -1 : value > 0; }
 
 }  // namespace
 
-bool isRegularNameByte(uint8_t byte) {
-  return byte > 0x20 && byte < 0x81 && byte != '#' &&
-         kDelimiters.find(static_cast<char>(byte)) == kDelimiters.npos;
-}
-
 void TPDFName::Assign(std::string_view text, Form form) {
   if (text.empty()) return Clear();
   std::string stored = text.starts_with('/') ? "" : "/";
@@ -65,11 +56,15 @@ void TPDFName::Assign(std::string_view text, Form form) {
 
 void TPDFName::AssignText(std::string_view text, bool utf8) { Assign(asUTF8(text, utf8), Form::UTF8); }
 
-int32_t TPDFName::Parse(std::string_view& source) {
+std::string_view nameAtStart(std::string_view source) {
   size_t end = source.starts_with('/') ? 1 : 0;
-  while (end < source.size() && !endsName(source[end])) ++end;
-  const std::string_view token = source.substr(0, end);
-  source.remove_prefix(end);
+  while (end < source.size() && !DEDIRO::IsKeywordEnd(static_cast<uint8_t>(source[end]))) ++end;
+  return source.substr(0, end);
+}
+
+int32_t TPDFName::Parse(std::string_view& source) {
+  const std::string_view token = nameAtStart(source);
+  source.remove_prefix(token.size());
   if (token.empty()) return kEmptyName;
   Assign(withoutEscapes(token), Form::UTF8);
   return static_cast<int32_t>(text_.size()) - 1;

@@ -49,7 +49,7 @@ class TPDFName {
   Form form_ = Form::WinAnsi;
 };
 
-// A byte that may stand in a name by itself.
-bool isRegularNameByte(uint8_t byte);
+// The name token with which the text begins.
+std::string_view nameAtStart(std::string_view source);
 
 }  // namespace Vidudi

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "objects/pdf_name.h"
+
 namespace Vidudi {
 
 void ResourceUse::AddResourceAlias(std::string_view name) {
@@ -13,14 +15,7 @@ void ResourceUse::AddResourceAlias(std::string_view name) {
 }
 
 bool ResourceUse::MatchResourceName(std::string_view content) const {
-  // Names end at white space (and other control characters) or at a delimiter.
-  size_t end = content.starts_with('/') ? 1 : 0;
-  constexpr std::string_view kDelimiters = "()[]<>/%{}";
-  while (end < content.size() && static_cast<uint8_t>(content[end]) > 0x20 &&
-         kDelimiters.find(content[end]) == kDelimiters.npos) {
-    ++end;
-  }
-  return MatchResourceNameStr(content.substr(0, end));
+  return MatchResourceNameStr(nameAtStart(content));
 }
 
 bool ResourceUse::MatchResourceNameStr(std::string_view name) const {

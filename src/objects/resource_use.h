@@ -14,7 +14,7 @@ namespace Vidudi {
 struct ResourceUse {
   DEDIRO::CBaseResource* resource = nullptr;  // belongs to the document
   bool ownName = false;                       // the content also uses the name of the resource itself
-  std::vector<std::string> aliases;           // PDF tokens, as they stand in the content
+  std::vector<std::string> aliases = {};      // PDF tokens, as they stand in the content
 
   void AddResourceAlias(std::string_view name);
   // Whether `content` begins with one of the names, as a whole token.

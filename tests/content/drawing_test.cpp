@@ -138,7 +138,7 @@ TEST(Text, ComesBackAsItWasWritten) {
   rbpdfEndPage(pdf);
   ASSERT_TRUE(rbpdfCloseFile(pdf));
   EXPECT_TRUE(IsValidPdf(path));
-  EXPECT_EQ(OutputOf("pdftotext '" + path + "' - | grep ."), expected);
+  EXPECT_EQ(OutputOf("pdftotext '" + path + "' - | grep '[^[:space:]]'"), expected);
   EXPECT_EQ(pdf.TakeErrors(), "");
 }
 

@@ -1,0 +1,94 @@
+// The tour: what a script can do with the plug-in, as one PDF file.
+//
+//   tour tour.pdf
+#include <cstdio>
+#include <cstdlib>
+#include <exception>
+#include <string>
+
+#include "host/script.h"
+
+namespace {
+
+// Colours have red in the low byte.
+constexpr int kInk = 0x402010, kBlue = 0xB06020, kOrange = 0x2080F0, kPaper = 0xF8F4F0;
+constexpr int kFill = 3, kStroke = 4, kFillStroke = 5;  // how a shape is painted
+
+void heading(script::Value& pdf, const char* text) {
+  pdf.call("SetFont", "Helvetica", 2, 26.0, false, 2);
+  pdf.call("SetFillColor", kInk);
+  pdf.call("WriteText", 50.0, 770.0, text);
+  pdf.call("SetStrokeColor", kOrange);
+  pdf.call("SetLineWidth", 2.0);
+  pdf.call("MoveTo", 50.0, 758.0);
+  pdf.call("LineTo", 545.0, 758.0);
+  pdf.call("StrokePath");
+}
+
+void textPage(script::Value& pdf) {
+  pdf.call("Append");
+  heading(pdf, "A script writes a PDF");
+  pdf.call("SetLeading", 20.0);
+  pdf.call("BeginContinueText", 50.0, 720.0);
+  const struct {
+    const char *font, *text;
+    int style;
+  } lines[] = {
+      {"Helvetica", "Helvetica, one of the fourteen standard fonts", 0},
+      {"Helvetica", "in bold,", 2},
+      {"Times", "Times: “quoted”, 100 €, Größe, façade", 0},
+      {"Times", "in italics, underlined", 1 + 4},
+      {"Courier", "Courier keeps   its   columns", 0},
+  };
+  for (const auto& line : lines) {
+    pdf.call("SetFont", line.font, line.style, 14.0, false, 2);
+    pdf.call("AddContinueText", line.text);
+  }
+  pdf.call("EndPage");
+}
+
+void drawingPage(script::Value& pdf) {
+  pdf.call("Append");
+  heading(pdf, "Paths and colours");
+  pdf.call("SetFillColor", kPaper);
+  pdf.call("RoundRect", 50.0, 420.0, 495.0, 310.0, 14.0, kFill);
+  pdf.call("SetFillColor", kBlue);
+  pdf.call("SetStrokeColor", kInk);
+  pdf.call("Rectangle", 80.0, 600.0, 120.0, 90.0, kFillStroke);
+  pdf.call("SetFillColor", kOrange);
+  pdf.call("DrawCircle", 300.0, 645.0, 45.0, kFillStroke);
+  pdf.call("DrawPie", 450.0, 645.0, 120.0, 90.0, 30.0, 330.0, kFillStroke);
+  pdf.call("SetLineDashPattern", "8 4", 0);
+  pdf.call("Ellipse", 80.0, 460.0, 200.0, 90.0, kStroke);
+  pdf.call("ResetLineDashPattern");
+  pdf.call("MoveTo", 320.0, 460.0);
+  pdf.call("Bezier_1_2_3", 380.0, 620.0, 440.0, 380.0, 510.0, 550.0);
+  pdf.call("StrokePath");
+  pdf.call("EndPage");
+}
+
+std::string besideProgram(const std::string& program, const char* file) {
+  return program.substr(0, program.rfind('/') + 1) + file;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) try {
+  const std::string path = count > 1 ? arguments[1] : "tour.pdf";
+  script::Host host(besideProgram(arguments[0], "libvaverazuri.so"), 2011.0);
+  bool failed = false;
+  script::Value pdf = host.create("VaveraZuri", {{"Error", [&](auto& error) {
+                                                    std::fprintf(stderr, "%s\n", error[1].text().c_str());
+                                                    failed = true;
+                                                    return 0;
+                                                  }}});
+  pdf.call("CreateNewPDF", script::file(path));
+  textPage(pdf);
+  drawingPage(pdf);
+  if (!pdf.call("CloseFile").boolean() || failed) return EXIT_FAILURE;
+  std::printf("The tour stands in %s\n", path.c_str());
+  return EXIT_SUCCESS;
+} catch (const std::exception& e) {
+  std::fprintf(stderr, "%s\n", e.what());
+  return EXIT_FAILURE;
+}
