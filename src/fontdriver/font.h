@@ -13,27 +13,11 @@
 #include <string_view>
 #include <vector>
 
+#include "fontdriver/font_types.h"
 #include "foundation/object.h"
 #include "foundation/stream.h"
 
 namespace DRV_FONT {
-
-// Code pages, numbered as the script constants are.
-enum ECodePage : int32_t {
-  cp1252 = 2,
-  cpSymbol = 22,
-};
-
-// The style word: bits for the style, the weight from bit 20 up.
-enum EFontStyle : uint32_t {
-  fsItalic = 1,
-  fsBold = 2,
-  fsUnderlined = 4,
-  fsStriked = 8,
-  fsRegular = 400u << 20,
-  fsBoldWeight = 700u << 20,
-};
-constexpr uint32_t weightOf(uint32_t style) { return style >> 20 & 0x3FF; }
 
 // What the graphics state adds to the widths of the glyphs; the scaling is a percentage.
 struct TextSpacing {
@@ -46,19 +30,6 @@ struct TextRun {
   double width = 0;  // in text-space units, with all spacing
   uint32_t spaces = 0;
   int64_t bytes = 0;  // appended to the stream
-};
-
-// Thousandths of the font size.
-struct TFontMetrics {
-  int16_t ascent = 0;
-  int16_t descent = 0;
-  int16_t capHeight = 0;
-  int16_t underlinePosition = 0;
-  int16_t underlineThickness = 0;
-  int16_t strikeoutPosition = 0;
-  int16_t strikeoutSize = 0;
-  int16_t italicAngle = 0;
-  bool fixedPitch = false;
 };
 
 class IFont : public DEDIRO::CBaseResource {
