@@ -4,6 +4,13 @@ find_package(GTest REQUIRED)
 find_package(PkgConfig REQUIRED)
 include(GoogleTest)
 
+# The stand-in host, which tests and examples load the plug-in with.
+pkg_check_modules(FFI REQUIRED IMPORTED_TARGET libffi)
+file(GLOB host_sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/host/*.cpp)
+add_library(script_host STATIC ${host_sources})
+target_include_directories(script_host PUBLIC ${PROJECT_SOURCE_DIR}/src)
+target_link_libraries(script_host PUBLIC PkgConfig::FFI ${CMAKE_DL_LIBS} PRIVATE vidudi_options)
+
 file(GLOB_RECURSE support CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/support/*.cpp)
 file(GLOB folders LIST_DIRECTORIES true CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/*)
 foreach(folder IN LISTS folders)
@@ -26,4 +33,20 @@ foreach(source IN LISTS benches)
   add_executable(bench_${name} ${source})
   target_link_libraries(bench_${name} PRIVATE vidudi vidudi_options PkgConfig::DEFLATE)
   set_target_properties(bench_${name} PROPERTIES OUTPUT_NAME ${name} RUNTIME_OUTPUT_DIRECTORY bench)
+endforeach()
+
+# The plug-in's tests load the library, and link its objects as well.
+if(TARGET test_plugin)
+  target_link_libraries(test_plugin PRIVATE vaverazuri_objects script_host)
+  target_compile_definitions(test_plugin PRIVATE PLUGIN_LIBRARY="$<TARGET_FILE:vaverazuri>")
+  add_dependencies(test_plugin vaverazuri)
+endif()
+
+# Each file of examples/ is a program that loads the plug-in.
+file(GLOB examples CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/examples/*.cpp)
+foreach(source IN LISTS examples)
+  get_filename_component(name ${source} NAME_WE)
+  add_executable(${name} ${source})
+  target_link_libraries(${name} PRIVATE script_host vidudi_options)
+  add_dependencies(${name} vaverazuri)
 endforeach()

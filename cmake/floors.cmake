@@ -28,10 +28,13 @@ target_include_directories(vidudi PUBLIC ${PROJECT_SOURCE_DIR}/src)
 target_link_libraries(vidudi PRIVATE $<BUILD_INTERFACE:vidudi_options> ZLIB::ZLIB PNG::PNG JPEG::JPEG TIFF::TIFF
                                      PkgConfig::DEFLATE PkgConfig::OPENJP2)
 
+# The plug-in. Its objects are a target of their own, so that tests can also link them.
 file(GLOB_RECURSE plugin_sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/plugin/*.cpp)
-if(plugin_sources)
-  add_library(vaverazuri SHARED ${plugin_sources})
-  target_link_libraries(vaverazuri PRIVATE vidudi $<BUILD_INTERFACE:vidudi_options>)
-  # The host looks up one name; nothing else may leave the library.
-  target_link_options(vaverazuri PRIVATE -Wl,--exclude-libs,ALL)
-endif()
+add_library(vaverazuri_objects OBJECT ${plugin_sources})
+target_link_libraries(vaverazuri_objects PUBLIC vidudi PRIVATE $<BUILD_INTERFACE:vidudi_options>)
+add_library(vaverazuri SHARED)
+target_link_libraries(vaverazuri PRIVATE vaverazuri_objects)
+# The host looks up one name; nothing else leaves the library.
+set(exports ${PROJECT_SOURCE_DIR}/src/plugin/exports.map)
+target_link_options(vaverazuri PRIVATE -Wl,--version-script=${exports})
+set_target_properties(vaverazuri PROPERTIES LINK_DEPENDS ${exports} LINKER_LANGUAGE CXX)

@@ -1,0 +1,159 @@
+// How a method's arguments reach the engine: one small class for each conversion, made for one call.
+//
+// `arguments()` gives what the engine function receives in the parameter's place, `trace()` what a trace line
+// prints for it, with the printf letter kLetter. A name ending in N passes the length after the text: bytes,
+// or 16-bit units, or array elements.
+#pragma once
+
+#include <tuple>
+
+#include "plugin/numbers.h"
+#include "plugin/script_values.h"
+
+namespace plugin {
+
+// Numbers and Booleans, without being named in a method's row.
+template <typename Value>
+struct Number {
+  static constexpr char kLetter = std::is_floating_point_v<Value> ? 'f' : 'd';
+  Value value;
+  explicit Number(Value given) : value(given) {}
+  auto arguments() { return std::tuple(value); }
+  auto trace() {
+    if constexpr (kLetter == 'f')
+      return static_cast<double>(value);
+    else
+      return toInt32(value);
+  }
+};
+struct Truth {
+  static constexpr char kLetter = 'd';
+  bool value;
+  explicit Truth(uint32_t word) : value((word & 0xFF) != 0) {}
+  auto arguments() { return std::tuple(value); }
+  int trace() { return value; }
+};
+
+// A text, an array of character codes or a path: traced as text.
+template <typename Holder>
+struct Text : Holder {
+  static constexpr char kLetter = 's';
+  using Holder::Holder;
+  const char* trace() { return this->GetTraceText(); }
+};
+
+struct Utf16 : Text<StringArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(GetUTF16()); }
+};
+struct Utf16N : Text<StringArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(GetUTF16(), GetUTF16Length()); }
+};
+struct Utf8 : Text<StringArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(GetUTF8()); }
+};
+struct Ansi : Text<StringArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(GetAnsi()); }
+};
+struct AnsiN : Text<StringArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(GetAnsi(), GetAnsiLength()); }
+};
+struct AnsiOrNull : Text<StringArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(isNil() ? nullptr : GetAnsi()); }
+};
+struct MacRoman : Text<StringArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(GetMacRoman()); }
+};
+// The string's own bytes, whatever its encoding.
+struct Direct : Text<StringArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(GetRaw()); }
+};
+struct DirectN : Text<StringArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(GetRaw(), GetRawLength()); }
+};
+
+// Arrays of character codes.
+struct Codes8 : Text<ArrayArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(GetByteArray()); }
+};
+struct Codes8N : Text<ArrayArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(GetByteArray(), GetCount()); }
+};
+struct Codes16 : Text<ArrayArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(GetWordArray()); }
+};
+struct Codes16N : Text<ArrayArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(GetWordArray(), GetCount()); }
+};
+
+// A folder item's path.
+struct File : Text<FileArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(GetPath()); }
+};
+
+// A memory block's bytes, as a MemoryView.
+struct MemoryView {
+  const void* data = nullptr;
+  size_t size = 0;
+
+  // Null when the block holds fewer elements.
+  template <typename Element>
+  const Element* elements(size_t count) const {
+    return count <= size / sizeof(Element) ? static_cast<const Element*>(data) : nullptr;
+  }
+};
+struct Memory {
+  static constexpr char kLetter = 'x';
+  HostObject* block;
+  explicit Memory(HostObject* given) : block(given) {}
+  auto arguments() { return std::tuple(viewMemory(block)); }
+  unsigned trace() { return static_cast<unsigned>(reinterpret_cast<uintptr_t>(block)); }
+
+  static MemoryView viewMemory(HostObject* block) {
+    intptr_t size = 0;
+    if (!block || !REALGetPropValueInt(block, "Size", &size) || size <= 0) return {};
+    return {memoryBlockGetPtr(block), static_cast<size_t>(size)};
+  }
+};
+
+// The script's variable itself, for the engine to read and write.
+template <typename Value>
+struct Variable {
+  static constexpr char kLetter = 'x';
+  Value* variable;
+  explicit Variable(Value* given) : variable(given) {}
+  auto arguments() { return std::tuple(variable); }
+  unsigned trace() { return static_cast<unsigned>(reinterpret_cast<uintptr_t>(variable)); }
+};
+using Ref = Variable<double>;
+
+// An Integer that the engine fills: 0 until then, also when the call fails before.
+class Out {
+ public:
+  static constexpr char kLetter = 'd';
+  explicit Out(intptr_t* variable) : variable_(variable) {}
+  Out(const Out&) = delete;
+  ~Out() { *variable_ = value_; }
+  static void clear(intptr_t* variable) { *variable = 0; }
+  auto arguments() { return std::tuple(&value_); }
+  int trace() { return value_; }
+
+ private:
+  intptr_t* variable_;
+  int32_t value_ = 0;
+};
+
+}  // namespace plugin

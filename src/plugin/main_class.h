@@ -1,0 +1,37 @@
+// The script class VaveraZuri: each object owns one engine instance, and a trace log while a script wants
+// one.
+#pragma once
+
+#include <cstdio>
+
+#include "api/rbpdf.h"
+#include "plugin/host_interface.h"
+
+namespace plugin {
+
+// Instance data; it starts as zeros.
+struct PDFData {
+  IPDF* engine;  // null when it could not be created
+  bool RaiseException;
+  bool RaiseErrorEvent;
+  FILE* trace;
+  HostObject* traceFile;  // the folder item of the open trace log, with a reference
+};
+
+extern ClassDefinition mainClass;
+
+// The data of an object of that class.
+template <typename Data>
+Data& instanceData(HostObject* object, const ClassDefinition& definition) {
+  return *reinterpret_cast<Data*>(reinterpret_cast<char*>(object) + definition.dataOffset);
+}
+inline PDFData& pdfData(HostObject* object) { return instanceData<PDFData>(object, mainClass); }
+
+// The property PageCoords goes the way of the methods SetPageCoords and GetPageCoords.
+intptr_t GetPageCoords(HostObject* object);
+void SetPageCoords(HostObject* object, intptr_t parameter, intptr_t value);
+
+// Writes one line and flushes it, so that the log survives a crash of the host. Nothing without a trace log.
+void TraceWrite(FILE* trace, const char* format, ...);
+
+}  // namespace plugin

@@ -1,0 +1,35 @@
+// Opening and closing the document, its output and its settings.
+#include "plugin/method_table.h"
+
+namespace plugin {
+
+namespace {
+
+constexpr auto getBuffer = [](IPDF* pdf) {
+  uint32_t size = 0;
+  const char* bytes = rbpdfGetBuffer(pdf, &size);
+  return std::span(reinterpret_cast<const uint8_t*>(bytes), bytes ? size : 0);
+};
+
+const MethodDefinition rows[] = {
+    METHOD("GetErrorMessage as string", rbpdfGetErrorMessage, Silent),
+    METHOD("CreateNewPDF(OutPDF as folderitem) as boolean", rbpdfCreateNewPDF,
+           TraceAs("rbpdfCreateNewPDFWfile", "%s with file: %s\n"), File),
+    METHOD("CloseFile as Boolean", rbpdfCloseFile, TraceName),
+    METHOD("FreePDF as Boolean", rbpdfFreePDF, Silent),
+    METHOD("HaveOpenDoc as Boolean", rbpdfHaveOpenDoc, TraceName),
+    METHOD("GetBuffer as string", getBuffer, Silent),
+    METHOD("SetCompressionLevel(CompressLevel as integer) as Boolean", rbpdfSetCompressionLevel,
+           Trace("%s with value: %d\n")),
+    METHOD("GetCompressionLevel as integer", rbpdfGetCompressionLevel, Silent),
+    METHOD("SetPDFVersion(Version as integer) as Boolean", rbpdfSetPDFVersion, Trace("%s with value: %d\n")),
+    METHOD("GetPDFVersion as integer", rbpdfGetPDFVersion, TraceName),
+    METHOD("SetErrorMode(ErrMode as integer) as Boolean", rbpdfSetErrorMode, Trace("%s with value: %d\n")),
+    METHOD("GetErrorMode as integer", rbpdfGetErrorMode, Silent),
+};
+
+}  // namespace
+
+const std::span<const MethodDefinition> kDocumentMethods = rows;
+
+}  // namespace plugin

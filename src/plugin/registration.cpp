@@ -1,0 +1,74 @@
+#include "plugin/registration.h"
+
+#include <vector>
+
+#include "plugin/constants.h"
+#include "plugin/main_class.h"
+#include "plugin/method_table.h"
+#include "plugin/shared_methods.h"
+#include "plugin/value_classes.h"
+
+namespace plugin {
+
+double hostVersion = 0.0;
+
+namespace {
+
+ClassDefinition errorException = {.name = "VidudiErrorExceptionVeva", .super = "RuntimeException"};
+ClassDefinition notInitializedException = {.name = "VidudiNotInitializedExceptionVeva",
+                                           .super = "RuntimeException"};
+ClassDefinition missingFunctionException = {.name = "VidudiMissingFunctionExceptionVeva",
+                                            .super = "RuntimeException"};
+
+std::vector<MethodDefinition> mainMethods;
+std::vector<ConstantDefinition> mainConstants;
+
+void completeMainClass() {
+  mainMethods.clear();
+  for (const auto& area : {kDocumentMethods, kPageMethods, kTextMethods, kFontMethods, kDrawingMethods})
+    mainMethods.insert(mainMethods.end(), area.begin(), area.end());
+  // Older hosts cannot declare a ParamArray.
+  if (hostVersion >= 2008.0)
+    mainMethods.insert(mainMethods.end(), kParamArrayMethods.begin(), kParamArrayMethods.end());
+  mainConstants = ClassConstants();
+  mainClass.methods = mainMethods;
+  mainClass.constants = mainConstants;
+  mainClass.sharedMethods = sharedMethods;
+  FixMemberFlagsForHost(mainClass);
+}
+
+}  // namespace
+
+void FixMemberFlagsForHost(ClassDefinition& definition) {
+  if (hostVersion < 2010.029) return;
+  const auto fix = [](auto& record) {
+    record.flags |= (record.flags & 0x40000 ? 4 : 0) | (record.flags & 0x80000 ? 8 : 0);
+  };
+  fix(definition);
+  for (auto& method : definition.methods) fix(method);
+  for (auto& method : definition.sharedMethods) fix(method);
+  for (auto& property : definition.properties) fix(property);
+  for (auto& property : definition.moreProperties) fix(property);
+}
+
+void RegisterClassDefinition(ClassDefinition& definition) {
+  definition.dataSize = (definition.dataSize + 15) & ~15;
+  PluginRegisterClass(&definition);
+}
+
+void PluginEntry() {
+  completeMainClass();
+  // In this order: a class comes after the classes that it derives from.
+  for (ClassDefinition* definition : {&rectClass, &intRectClass, &matrixClass, &missingFunctionException,
+                                      &notInitializedException, &errorException, &mainClass})
+    RegisterClassDefinition(*definition);
+}
+
+}  // namespace plugin
+
+extern "C" __attribute__((visibility("default"))) void REALPluginMain(plugin::Resolver resolver) {
+  plugin::resolver = resolver;
+  plugin::RegisterPluginVersion(9);
+  plugin::hostVersion = plugin::REALGetRBVersion();
+  plugin::PluginEntry();
+}

@@ -1,0 +1,58 @@
+#include "plugin/script_errors.h"
+
+#include <cstdio>
+#include <string>
+
+#include "plugin/events.h"
+#include "plugin/main_class.h"
+#include "plugin/numbers.h"
+
+namespace plugin {
+
+namespace {
+
+void setMessage(const ObjectRef& exception, const std::string& message) {
+  const StringRef text = BuildHostString(message.data(), message.size(), kASCII);
+  REALSetPropValueString(exception.get(), "Message", text.get());
+}
+
+}  // namespace
+
+int32_t MyTErrorProc(const void* data, int32_t number, const char* message, int32_t type) {
+  if (!data) return 0;
+  HostObject* object = static_cast<HostObject*>(const_cast<void*>(data));
+  const PDFData& pdf = pdfData(object);
+  TraceWrite(pdf.trace, "%s with ErrCode: %d, ErrMessage: %s ErrType: %d\n", "MyTErrorProc", number,
+             message ? message : "", type);
+  if (pdf.RaiseErrorEvent)
+    return toInt32(MainEvents::raise<"Error">(object, number, BuildHostString(message, kASCII), type));
+  if (pdf.RaiseException) RaiseErrorException(object, number, message, type);
+  return 0;
+}
+
+void RaiseErrorException(HostObject* object, int32_t number, const char* message, int32_t type) {
+  if (!message) message = "";
+  TraceWrite(pdfData(object).trace, "%s with ErrCode: %d, ErrType: %d and ErrMessage: %s\n",
+             "RaiseErrorException", number, type, message);
+  const ObjectRef exception = ObjectRef::adopt(PluginNewInstance("VidudiErrorExceptionVeva"));
+  if (!exception) return;
+  char start[40];
+  std::snprintf(start, sizeof(start), "Error %08X of type %08X: ", static_cast<uint32_t>(number),
+                static_cast<uint32_t>(type));
+  setMessage(exception, std::string(start) + message);
+  RuntimeRaiseException(exception.get());
+}
+
+void RaiseNotInitializedFunction(HostObject* object) {
+  TraceWrite(pdfData(object).trace, "%s\n", "RaiseNotInitializedFunction");
+  RaiseHostException("VidudiNotInitializedExceptionVeva", "vidudi not initialized.");
+}
+
+void RaiseHostException(const char* className, const char* message) {
+  const ObjectRef exception = ObjectRef::adopt(PluginNewInstance(className));
+  if (!exception) return;
+  setMessage(exception, message ? message : "");
+  RuntimeRaiseException(exception.get());
+}
+
+}  // namespace plugin

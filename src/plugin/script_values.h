@@ -1,0 +1,153 @@
+// Values between script and engine: counted references, texts in every encoding, arrays and paths.
+//
+// A holder (StringArg, ArrayArg, FileArg) lives for one method call. It keeps a reference on the argument,
+// makes each form of it that is asked for once, and releases everything at the end. No conversion fails: what
+// cannot be converted is an empty text or a null path, and the engine reports that.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "plugin/host_interface.h"
+
+namespace plugin {
+
+class ObjectRef {
+ public:
+  ObjectRef() = default;
+  // Takes a reference of its own.
+  explicit ObjectRef(HostObject* object) : object_(object) {
+    if (object_) REALLockObject(object_);
+  }
+  // For a new object: takes over the reference that came with it.
+  static ObjectRef adopt(HostObject* object) {
+    ObjectRef result;
+    result.object_ = object;
+    return result;
+  }
+  ObjectRef(ObjectRef&& other) noexcept : object_(other.release()) {}
+  ObjectRef& operator=(ObjectRef&& other) noexcept {
+    std::swap(object_, other.object_);
+    return *this;
+  }
+  ~ObjectRef() {
+    if (object_) REALUnlockObject(object_);
+  }
+  HostObject* get() const { return object_; }
+  HostObject* release() { return std::exchange(object_, nullptr); }
+  explicit operator bool() const { return object_ != nullptr; }
+
+ private:
+  HostObject* object_ = nullptr;
+};
+
+class StringRef {
+ public:
+  StringRef() = default;
+  static StringRef share(HostString* string) {
+    if (string) REALLockString(string);
+    return adopt(string);
+  }
+  static StringRef adopt(HostString* string) {
+    StringRef result;
+    result.string_ = string;
+    return result;
+  }
+  StringRef(StringRef&& other) noexcept : string_(other.release()) {}
+  StringRef& operator=(StringRef&& other) noexcept {
+    std::swap(string_, other.string_);
+    return *this;
+  }
+  ~StringRef() {
+    if (string_) REALUnlockString(string_);
+  }
+  HostString* get() const { return string_; }
+  HostString* release() { return std::exchange(string_, nullptr); }
+  explicit operator bool() const { return string_ != nullptr; }
+  // Never null.
+  const char* bytes() const { return string_ ? string_->bytes : ""; }
+  size_t length() const { return string_ ? string_->length : 0; }
+
+ private:
+  HostString* string_ = nullptr;
+};
+
+// New host strings; nil for no text. The script receives wide text as UTF-8.
+StringRef BuildHostString(const char* bytes, size_t length, Encoding encoding);
+StringRef BuildHostString(const char* text, Encoding encoding);
+StringRef BuildHostStringUTF16(const char16_t* text);
+StringRef BuildHostStringUTF16(std::u16string_view text);
+
+ObjectRef BytesToMemoryBlock(std::span<const uint8_t> bytes);
+
+class StringArg {
+ public:
+  explicit StringArg(HostString* string) : string_(StringRef::share(string)) {}
+
+  bool isNil() const { return !string_; }
+  // Zero-terminated, without a byte-order mark; the length in 16-bit units.
+  const char16_t* GetUTF16();
+  size_t GetUTF16Length();
+  const char* GetAnsi() { return converted(ansi_, kWindowsLatin1).bytes(); }
+  size_t GetAnsiLength() { return converted(ansi_, kWindowsLatin1).length(); }
+  const char* GetMacRoman() { return converted(macRoman_, kMacRoman).bytes(); }
+  const char* GetUTF8() { return converted(utf8_, kUTF8).bytes(); }
+  // The string's own bytes.
+  const char* GetRaw() const { return string_.bytes(); }
+  size_t GetRawLength() const { return string_.length(); }
+  const char* GetTraceText() { return GetUTF8(); }
+  // Whether the text can go to an 8-bit engine entry as it is.
+  bool IsAsciiText() const;
+
+ private:
+  const StringRef& converted(std::optional<StringRef>& form, Encoding encoding);
+
+  StringRef string_;
+  std::optional<StringRef> ansi_;
+  std::optional<StringRef> macRoman_;
+  std::optional<StringRef> utf8_;
+  std::optional<std::u16string> utf16_;
+};
+
+// An array of Integers as 8-bit or 16-bit codes: the low bits of each element, then a zero. An empty array is
+// null.
+class ArrayArg {
+ public:
+  explicit ArrayArg(HostObject* array);
+  const char* GetByteArray() { return codes(bytes_); }
+  const char16_t* GetWordArray() { return codes(words_); }
+  size_t GetCount() const { return count_; }
+  const char* GetTraceText() { return count_ ? GetByteArray() : ""; }
+
+ private:
+  template <typename Code>
+  const Code* codes(std::vector<Code>& codes);
+
+  ObjectRef array_;
+  size_t count_ = 0;
+  std::vector<char> bytes_;
+  std::vector<char16_t> words_;
+};
+
+// The absolute path of a folder item in UTF-8, also of one that does not exist yet; empty without one.
+std::string FolderItemToPath(HostObject* item);
+
+class FileArg {
+ public:
+  explicit FileArg(HostObject* item) : item_(item) {}
+  const char* GetPath() {
+    if (!path_) path_ = FolderItemToPath(item_.get());
+    return path_->empty() ? nullptr : path_->c_str();
+  }
+  const char* GetTraceText() { return GetPath() ? GetPath() : ""; }
+
+ private:
+  ObjectRef item_;
+  std::optional<std::string> path_;
+};
+
+}  // namespace plugin
