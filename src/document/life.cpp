@@ -87,6 +87,7 @@ int32_t CPDF::writeDocument() {
   numbers.info = next++;
   numbers.first = numbers.root = next++;
   numbers.end = NumberObjects(*pages[0], next, true, true);
+  for (const auto& page : pages) numbers.pages.push_back(page->GetNumber());
   if (const int32_t code = writer.ReserveFirstXRef(numbers); code < 0) return code;
 
   ObjectDict catalogue(writer, numbers.root);

@@ -53,6 +53,9 @@ class ObjectWriter {
   }
   virtual int32_t GetCompressLevel() const = 0;
 
+  // The object number of a page, counted from 0; 0 when there is no such page.
+  virtual uint32_t GetPageNumber(uint32_t) const { return 0; }
+
  protected:
   // Called with the position of each "obj" line before it is written.
   virtual void recordObject(uint32_t number, int64_t position) = 0;
