@@ -28,7 +28,6 @@ class DocumentWriter : public ObjectWriter {
     uint32_t end = 1;    // the next free object number
     uint32_t root = 0;
     uint32_t info = 0;
-    std::vector<uint32_t> pages = {};
   };
 
   int32_t WriteHeader(int32_t pdfVersion);
@@ -38,9 +37,6 @@ class DocumentWriter : public ObjectWriter {
   int32_t WriteXRefAndTrailer(const std::string& id);
 
   int32_t GetCompressLevel() const override { return compressLevel_; }
-  uint32_t GetPageNumber(uint32_t index) const override {
-    return index < numbers_.pages.size() ? numbers_.pages[index] : 0;
-  }
 
  protected:
   void recordObject(uint32_t number, int64_t position) override;

@@ -1,6 +1,8 @@
 // The life of a document: created on an output, filled with pages, written by CloseFile in one pass.
 #include <sys/random.h>
 
+#include <ctime>
+
 #include "document/cpdf.h"
 #include "document/document_writer.h"
 #include "document/page_tree.h"
@@ -8,6 +10,7 @@
 #include "foundation/format.h"
 #include "objects/key_writer.h"
 #include "objects/object_tree.h"
+#include "objects/pdf_date.h"
 
 namespace Vidudi {
 namespace {
@@ -87,7 +90,8 @@ int32_t CPDF::writeDocument() {
   numbers.info = next++;
   numbers.first = numbers.root = next++;
   numbers.end = NumberObjects(*pages[0], next, true, true);
-  for (const auto& page : pages) numbers.pages.push_back(page->GetNumber());
+  for (const auto& page : pages) writer.pageNumbers.push_back(page->GetNumber());
+  writer.writeDate.AssignAnsi(FormatPDFDate(std::time(nullptr)));
   if (const int32_t code = writer.ReserveFirstXRef(numbers); code < 0) return code;
 
   ObjectDict catalogue(writer, numbers.root);

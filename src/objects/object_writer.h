@@ -11,6 +11,7 @@
 
 #include <cstdint>
 #include <string_view>
+#include <vector>
 
 #include "foundation/encoding.h"
 #include "foundation/object.h"
@@ -53,8 +54,9 @@ class ObjectWriter {
   }
   virtual int32_t GetCompressLevel() const = 0;
 
-  // The object number of a page, counted from 0; 0 when there is no such page.
-  virtual uint32_t GetPageNumber(uint32_t) const { return 0; }
+  // What objects have to know of the document in which they stand. The document sets both before it writes.
+  std::vector<uint32_t> pageNumbers;  // the object numbers of its pages
+  DEDIRO::TDualString writeDate;      // for entries that have no date of their own; FormatPDFDate
 
  protected:
   // Called with the position of each "obj" line before it is written.

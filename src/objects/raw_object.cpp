@@ -105,8 +105,9 @@ void writeEntry(const TImportEntry& entry, ObjectWriter& writer, TokenWriter& ou
       return out.Reference(object->GetNumber());
     }
     case TImportEntry::Page: {
-      const uint32_t number = writer.GetPageNumber(entry.number);
-      return number ? out.Reference(number) : out.Token(std::to_string(entry.number));
+      const auto& pages = writer.pageNumbers;
+      if (entry.number >= pages.size()) return out.Token(std::to_string(entry.number));
+      return out.Reference(pages[entry.number]);
     }
     case TImportEntry::String:
       return out.String({reinterpret_cast<const char*>(entry.data.data()), entry.data.size()});

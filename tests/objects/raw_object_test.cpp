@@ -12,7 +12,7 @@ namespace {
 
 // Knows two pages.
 struct PagedFrame : ObjectFrame {
-  uint32_t GetPageNumber(uint32_t index) const override { return index < 2 ? 3 + index : 0; }
+  PagedFrame() { pageNumbers = {3, 4}; }
 };
 
 std::string value(const TImportRef& object) {

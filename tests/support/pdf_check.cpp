@@ -2,17 +2,38 @@
 
 #include <array>
 #include <cstdio>
+#include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <memory>
 #include <sstream>
+#include <stdexcept>
+
+namespace {
+
+// Of this process alone, and gone with it.
+class TemporaryFolder {
+ public:
+  TemporaryFolder() : path_(testing::TempDir() + "vidudi-XXXXXX") {
+    if (!mkdtemp(path_.data())) throw std::runtime_error("no temporary folder");
+  }
+  ~TemporaryFolder() { std::filesystem::remove_all(path_); }
+  const std::string& path() const { return path_; }
+
+ private:
+  std::string path_;
+};
+
+}  // namespace
 
 std::string TestFile(const std::string& name) {
+  static const TemporaryFolder folder;
   const auto* test = testing::UnitTest::GetInstance()->current_test_info();
   std::string file = std::string(test->test_suite_name()) + "." + test->name() + "." + name;
   for (char& c : file) {
     if (c == '/') c = '_';
   }
-  return testing::TempDir() + file;
+  return folder.path() + "/" + file;
 }
 
 std::string OutputOf(const std::string& command) {

@@ -6,7 +6,7 @@
 
 #include "gtest/gtest.h"
 
-// A file name of this test's own in the test's folder for temporary files.
+// A file name of this test's own, in a folder that is removed at the end.
 std::string TestFile(const std::string& name);
 
 // Success, or what the tools had to say.

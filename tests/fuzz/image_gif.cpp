@@ -1,0 +1,6 @@
+#include "image_fuzz.h"
+#include "images/gif.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  return fuzzDecoder<DEDIRO::CGIFDecoder>(data, size);
+}
