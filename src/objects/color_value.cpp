@@ -1,5 +1,7 @@
 #include "objects/color_value.h"
 
+#include "objects/color_space.h"
+
 namespace Vidudi {
 namespace {
 
@@ -50,6 +52,16 @@ void writeColor(const TColorValue& color, const Operators& names, DEDIRO::CStrea
 }
 
 }  // namespace
+
+void InitColorConverter(TColorValue& color, IPDFColorSpace& space) {
+  using namespace DEDIRO;
+  const int32_t kind = space.GetKind();
+  const bool isInk = kind == esDeviceCMYK || (kind >= esSeparation && kind <= esNChannel);
+  color.kind = kind;
+  color.space = space.IsDevice() ? nullptr : &space;
+  color.count = static_cast<uint32_t>(space.GetNumComponents());
+  std::fill_n(color.components.begin(), color.count, isInk ? 255 : 0);
+}
 
 void WriteFillColor(const TColorValue& color, DEDIRO::CStream& out, bool noGrayShortcut) {
   writeColor(color, kFill, out, noGrayShortcut);

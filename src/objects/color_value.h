@@ -25,6 +25,9 @@ struct TColorValue {
   }
 };
 
+// The initial colour of the space: no light, or full ink.
+void InitColorConverter(TColorValue& color, IPDFColorSpace& space);
+
 // Black and white in DeviceRGB become the short gray operators, unless told otherwise.
 void WriteFillColor(const TColorValue& color, DEDIRO::CStream& out, bool noGrayShortcut);
 void WriteStrokeColor(const TColorValue& color, DEDIRO::CStream& out, bool noGrayShortcut);
