@@ -12,6 +12,7 @@
 #include "fontdriver/font.h"
 #include "foundation/object.h"
 #include "foundation/stream.h"
+#include "objects/doc_info.h"
 #include "objects/page.h"
 
 namespace Vidudi {
@@ -29,6 +30,7 @@ struct Document {
   bool closed = false;                         // written to memory; the output holds the finished file
   std::string id;                              // 32 hexadecimal digits
   int32_t pdfVersion = 4;
+  CPDFDocInfo info;
 
   std::vector<std::unique_ptr<DRV_FONT::IFont>> fonts;
   std::vector<std::unique_ptr<CPDFPage>> pages;

@@ -45,6 +45,9 @@ int32_t CPDF::CreateNewPDF(const char* path) {
     }
     doc_->id = makeDocumentId();
     doc_->outStream = std::move(out);
+    if (!doc_->info.FindDocInfoEntry(diProducer)) {
+      doc_->info.SetDocInfoEntry(diProducer, {}, TDualString(std::string("Vidudi ") + kVidudiVersion));
+    }
     return 0;
   });
 }
@@ -87,7 +90,8 @@ int32_t CPDF::writeDocument() {
   for (size_t i = 1; i < pages.size(); ++i) next = NumberObjects(*pages[i], next, false, true);
   PageTree tree;
   next = tree.Number(pages, next);
-  numbers.info = next++;
+  next = NumberObjects(doc_->info, next, false, true);
+  numbers.info = doc_->info.GetNumber();
   numbers.first = numbers.root = next++;
   numbers.end = NumberObjects(*pages[0], next, true, true);
   for (const auto& page : pages) writer.pageNumbers.push_back(page->GetNumber());
@@ -110,9 +114,8 @@ int32_t CPDF::writeDocument() {
   }
   if (const int32_t code = tree.Write(pages, writer); code < 0) return code;
 
-  ObjectDict info(writer, numbers.info);
-  info.String("/Producer", std::string("Vidudi ") + kVidudiVersion);
-  info.End();
+  doc_->info.pdfVersion = doc_->pdfVersion;
+  if (const int32_t code = WriteObjects(doc_->info, writer); code < 0) return code;
   return writer.WriteXRefAndTrailer(doc_->id);
 }
 

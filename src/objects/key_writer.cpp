@@ -87,10 +87,17 @@ void KeyWriter::item(std::string_view key, uint32_t number, bool& first) {
   }
 }
 
-void KeyWriter::Color(std::string_view key, uint32_t color, uint32_t unset) {
-  if (color == unset) return;
+void KeyWriter::Color(std::string_view key, uint32_t color, int32_t space) {
+  if (color == DEDIRO::NO_COLOR) return;
   const auto part = [&](int shift) { return (color >> shift & 0xFF) / 255.0; };
-  Reals(key, {part(0), part(8), part(16)});
+  switch (space) {
+    case DEDIRO::esDeviceRGB:
+      return Reals(key, {part(0), part(8), part(16)});
+    case DEDIRO::esDeviceCMYK:
+      return Reals(key, {part(24), part(16), part(8), part(0)});
+    default:
+      return Reals(key, {part(0)});
+  }
 }
 
 SubDict KeyWriter::Dict(std::string_view key) {

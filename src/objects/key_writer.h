@@ -75,8 +75,8 @@ class KeyWriter {
   template <class Range>
   void Refs(std::string_view key, const Range& objects);
 
-  // A packed RGB colour as an array of three numbers; nothing for `unset`.
-  void Color(std::string_view key, uint32_t color, uint32_t unset = DEDIRO::NO_COLOR);
+  // A packed colour of a device space as an array of its components; nothing for NO_COLOR.
+  void Color(std::string_view key, uint32_t color, int32_t space = DEDIRO::esDeviceRGB);
 
   // A value that writes itself behind the key: `keys.Raw("/Dest").Printf(...)`.
   DEDIRO::CStream& Raw(std::string_view key);
