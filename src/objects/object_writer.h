@@ -53,6 +53,8 @@ class ObjectWriter {
     return WriteStream(source, {.compress = GetCompressLevel()});
   }
   virtual int32_t GetCompressLevel() const = 0;
+  // Of all the document only embedded files are encrypted; each names the filter that does it.
+  virtual bool EncryptsOnlyFiles() const { return false; }
 
   // What objects have to know of the document in which they stand. The document sets both before it writes.
   std::vector<uint32_t> pageNumbers;  // the object numbers of its pages

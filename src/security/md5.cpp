@@ -1,0 +1,94 @@
+#include "security/md5.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace DEDIRO {
+namespace {
+
+constexpr int kRotations[4][4] = {{7, 12, 17, 22}, {5, 9, 14, 20}, {4, 11, 16, 23}, {6, 10, 15, 21}};
+
+// The integer part of 2^32 * |sin(i + 1)|.
+constexpr uint32_t kSines[64] = {
+    0xD76AA478, 0xE8C7B756, 0x242070DB, 0xC1BDCEEE, 0xF57C0FAF, 0x4787C62A, 0xA8304613, 0xFD469501,
+    0x698098D8, 0x8B44F7AF, 0xFFFF5BB1, 0x895CD7BE, 0x6B901122, 0xFD987193, 0xA679438E, 0x49B40821,
+    0xF61E2562, 0xC040B340, 0x265E5A51, 0xE9B6C7AA, 0xD62F105D, 0x02441453, 0xD8A1E681, 0xE7D3FBC8,
+    0x21E1CDE6, 0xC33707D6, 0xF4D50D87, 0x455A14ED, 0xA9E3E905, 0xFCEFA3F8, 0x676F02D9, 0x8D2A4C8A,
+    0xFFFA3942, 0x8771F681, 0x6D9D6122, 0xFDE5380C, 0xA4BEEA44, 0x4BDECFA9, 0xF6BB4B60, 0xBEBFBC70,
+    0x289B7EC6, 0xEAA127FA, 0xD4EF3085, 0x04881D05, 0xD9D4D039, 0xE6DB99E5, 0x1FA27CF8, 0xC4AC5665,
+    0xF4292244, 0x432AFF97, 0xAB9423A7, 0xFC93A039, 0x655B59C3, 0x8F0CCC92, 0xFFEFF47D, 0x85845DD1,
+    0x6FA87E4F, 0xFE2CE6E0, 0xA3014314, 0x4E0811A1, 0xF7537E82, 0xBD3AF235, 0x2AD7D2BB, 0xEB86D391};
+
+struct Step {
+  uint32_t mixed;
+  uint32_t word;  // of the block
+};
+
+constexpr Step step(uint32_t i, uint32_t b, uint32_t c, uint32_t d) {
+  switch (i / 16) {
+    case 0:
+      return {(b & c) | (~b & d), i};
+    case 1:
+      return {(d & b) | (~d & c), (5 * i + 1) % 16};
+    case 2:
+      return {b ^ c ^ d, (3 * i + 5) % 16};
+    default:
+      return {c ^ (b | ~d), 7 * i % 16};
+  }
+}
+
+}  // namespace
+
+void CMd5::transform(const uint8_t* block) {
+  uint32_t words[16];
+  for (uint32_t& word : words) {
+    word = block[0] | block[1] << 8 | block[2] << 16 | static_cast<uint32_t>(block[3]) << 24;
+    block += 4;
+  }
+  auto [a, b, c, d] = state_;
+  for (uint32_t i = 0; i < 64; ++i) {
+    const Step now = step(i, b, c, d);
+    const uint32_t sum = a + now.mixed + words[now.word] + kSines[i];
+    a = d;
+    d = c;
+    c = b;
+    b += std::rotl(sum, kRotations[i / 16][i % 4]);
+  }
+  state_[0] += a;
+  state_[1] += b;
+  state_[2] += c;
+  state_[3] += d;
+}
+
+void CMd5::Update(std::span<const uint8_t> data) {
+  const size_t used = length_ % 64;
+  length_ += data.size();
+  if (used > 0) {
+    const size_t count = std::min(data.size(), 64 - used);
+    std::copy_n(data.data(), count, block_.data() + used);
+    data = data.subspan(count);
+    if (used + count < 64) return;
+    transform(block_.data());
+  }
+  for (; data.size() >= 64; data = data.subspan(64)) transform(data.data());
+  std::copy(data.begin(), data.end(), block_.begin());
+}
+
+Md5Digest CMd5::Final() {
+  const uint64_t bits = length_ * 8;
+  std::array<uint8_t, 72> end = {0x80};  // zeros up to the length, which ends the last block
+  const size_t padding = 64 - (length_ + 8) % 64;
+  for (size_t i = 0; i < 8; ++i) end[padding + i] = static_cast<uint8_t>(bits >> 8 * i);
+  Update(std::span(end).first(padding + 8));
+  Md5Digest digest;
+  for (size_t i = 0; i < digest.size(); ++i) digest[i] = static_cast<uint8_t>(state_[i / 4] >> 8 * (i % 4));
+  return digest;
+}
+
+Md5Digest Md5(std::span<const uint8_t> data) {
+  CMd5 md5;
+  md5.Update(data);
+  return md5.Final();
+}
+
+}  // namespace DEDIRO
