@@ -140,6 +140,48 @@ uint32_t pixelWord(const uint8_t* p, size_t bytes) {
   return bytes == 4 ? word | static_cast<uint32_t>(p[2]) << 16 | static_cast<uint32_t>(p[3]) << 24 : word;
 }
 
+// Draws runs of 8- or 4-bit pixels into an empty image, in the file's row order. What would go beyond a row
+// is left out.
+class RunPen {
+ public:
+  RunPen(TImageBuffer& image, bool bottomUp) : image_(image), bottomUp_(bottomUp) { enterRow(); }
+
+  bool isBelowImage() const { return y_ >= image_.height; }
+  void startNextRow() { x_ = 0, ++y_, enterRow(); }
+  void move(uint32_t dx, uint32_t dy) {
+    x_ = std::min<uint64_t>(x_ + dx, image_.width);
+    y_ += dy;
+    enterRow();
+  }
+  // The byte holds one pixel, or two that take turns.
+  void repeat(uint8_t byte, uint32_t count) {
+    for (uint32_t i = 0; i < count; ++i) put(pixelOf(&byte, isNibbles_ ? i % 2 : 0));
+  }
+  void copy(const uint8_t* from, uint32_t count) {
+    for (uint32_t i = 0; i < count; ++i) put(pixelOf(from, i));
+  }
+
+ private:
+  void enterRow() {
+    if (isBelowImage()) return;
+    row_ = image_.writableRow(static_cast<uint32_t>(bottomUp_ ? image_.height - 1 - y_ : y_));
+  }
+  uint32_t pixelOf(const uint8_t* from, uint32_t i) const {
+    return isNibbles_ ? from[i / 2] >> (i % 2 ? 0 : 4) & 15 : from[i];
+  }
+  void put(uint32_t pixel) {
+    if (x_ >= image_.width) return;
+    uint8_t& byte = row_[isNibbles_ ? x_ / 2 : x_];
+    byte = static_cast<uint8_t>(isNibbles_ ? byte | pixel << (x_ % 2 ? 0 : 4) : pixel);
+    ++x_;
+  }
+
+  TImageBuffer& image_;
+  const bool bottomUp_, isNibbles_ = image_.bitsPerPixel == 4;
+  uint64_t x_ = 0, y_ = 0;
+  std::span<uint8_t> row_;
+};
+
 // The colour of a pixel with alpha on white paper. Alpha-blend records bring colours already multiplied by
 // alpha.
 uint8_t overWhite(uint8_t color, uint32_t alpha, uint32_t constantAlpha) {
@@ -210,15 +252,20 @@ void CBMPDecoder::decode(CStream& stream, int32_t page) {
 
   const bool runs = (header.bitsPerPixel == 8 && header.compression == kRuns8) ||
                     (header.bitsPerPixel == 4 && header.compression == kRuns4);
-  const bool fields =
-      header.bitsPerPixel == 16 || (header.bitsPerPixel == 32 && header.compression == kBitFields);
+  const bool fields = header.bitsPerPixel == 16 ||
+                      (header.bitsPerPixel == 32 && (header.compression == kBitFields || blendsAlpha()));
   if (runs) return expandRuns(stream, header);
   const bool isPlain =
       header.compression == kNone || (header.compression == kBitFields && header.bitsPerPixel >= 16);
   if (!isPlain || !isPixelDepth(header.bitsPerPixel)) fail();
   readRows(stream, header);
   if (!fields) return;
-  if (header.compression == kNone) masks[0] = 0x7C00, masks[1] = 0x3E0, masks[2] = 0x1F;
+  if (header.compression == kNone) {
+    const bool isWord = header.bitsPerPixel == 16;
+    masks[0] = isWord ? 0x7C00 : 0xFF0000;
+    masks[1] = isWord ? 0x3E0 : 0xFF00;
+    masks[2] = isWord ? 0x1F : 0xFF;
+  }
   if (masks[0] == 0 && masks[1] == 0 && masks[2] == 0xFFFFFFFF) fail();
   expandBitFields(masks);
 }
@@ -288,54 +335,30 @@ void CBMPDecoder::readRows(CStream& stream, const BitmapHeader& header) {
 void CBMPDecoder::expandRuns(CStream& stream, const BitmapHeader& header) {
   const RestOfStream rest(stream);
   const auto in = rest.bytes();
-  const bool isNibbles = header.bitsPerPixel == 4;
   requirePlausible(pixelBytes(header.width, header.height, header.bitsPerPixel),
                    in.size() + kBlankSheet / 255, 255);
   image_.Allocate(header.width, header.height, header.bitsPerPixel);
   std::memset(image_.writableData().data(), 0, image_.data().size());
 
-  uint64_t x = 0, y = 0;
-  std::span<uint8_t> row;
-  const auto enterRow = [&] {
-    if (y < header.height)
-      row = image_.writableRow(static_cast<uint32_t>(header.bottomUp ? header.height - 1 - y : y));
-  };
-  const auto put = [&](uint32_t value) {
-    if (x >= header.width) return;
-    if (!isNibbles) {
-      row[x] = static_cast<uint8_t>(value);
-    } else {
-      row[x / 2] = static_cast<uint8_t>(row[x / 2] | (value & 15) << (x % 2 ? 0 : 4));
-    }
-    ++x;
-  };
-  // Pixel i of a run whose data begins at `from`.
-  const auto sample = [&](size_t from, size_t i) -> uint32_t {
-    return isNibbles ? in[from + i / 2] >> (i % 2 ? 0 : 4) : in[from + i];
-  };
-
-  enterRow();
+  RunPen pen(image_, header.bottomUp);
   size_t at = 0;
-  while (y < header.height && at + 1 < in.size()) {
+  while (!pen.isBelowImage() && at + 1 < in.size()) {
     const uint32_t count = in[at], value = in[at + 1];
     at += 2;
     if (count > 0) {
-      for (uint32_t i = 0; i < count; ++i) put(isNibbles ? value >> (i % 2 ? 0 : 4) : value);
+      pen.repeat(static_cast<uint8_t>(value), count);
     } else if (value == 0) {
-      x = 0, ++y;
-      enterRow();
+      pen.startNextRow();
     } else if (value == 1) {
       break;
     } else if (value == 2) {
       if (at + 1 >= in.size()) break;
-      x = std::min<uint64_t>(x + in[at], header.width);
-      y += in[at + 1];
+      pen.move(in[at], in[at + 1]);
       at += 2;
-      enterRow();
     } else {
-      const size_t length = isNibbles ? (value + 1) / 2 : value;
+      const size_t length = (value * header.bitsPerPixel + 7) / 8;
       if (length > in.size() - at) break;
-      for (uint32_t i = 0; i < value; ++i) put(sample(at, i));
+      pen.copy(&in[at], value);
       at += length + length % 2;
     }
   }
@@ -346,7 +369,7 @@ void CBMPDecoder::expandBitFields(const uint32_t (&masks)[3]) {
   const int most = bytes == 2 ? 5 : 8;
   const Channel red = makeChannel(masks[0], most), green = makeChannel(masks[1], most),
                 blue = makeChannel(masks[2], most);
-  const bool hasAlpha = bytes == 4 && blendFunction_ & 0x01000000;
+  const bool hasAlpha = bytes == 4 && blendsAlpha();
   const uint32_t constantAlpha = blendFunction_ >> 16 & 0xFF;
 
   TImageBuffer rgb;

@@ -54,6 +54,8 @@ class CBMPDecoder : public IDecoder {
   void readRows(CStream& stream, const BitmapHeader& header);
   void expandRuns(CStream& stream, const BitmapHeader& header);
   void expandBitFields(const uint32_t (&masks)[3]);
+  // The fourth byte of 32-bit pixels counts.
+  bool blendsAlpha() const { return (blendFunction_ & 0x01000000) != 0; }
 
   std::span<const uint8_t> logicalPalette_;
   bool hasFileHeader_ = true;

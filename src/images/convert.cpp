@@ -175,7 +175,7 @@ RowReader::RowReader(const TImageBuffer& image, int32_t colorKind, uint32_t colo
   if (bits > 8) return;
 
   const uint32_t entries = image.paletteCount();
-  if (bits == 1 && entries != 2) {
+  if (bits == 1 && entries == 0) {
     if (image.inverted) std::swap(colorOne, colorZero);
     unpackColor(colorZero, colorKind, colors_[0].data());
     unpackColor(colorOne, colorKind, colors_[1].data());
@@ -359,7 +359,7 @@ void SwapRedBlue(TImageBuffer& image) {
 }
 
 void InvertPixels(TImageBuffer& image) {
-  for (uint8_t& byte : image.writableData()) byte = static_cast<uint8_t>(~byte);
+  complement(image.writableData());
   image.inverted = !image.inverted;
 }
 

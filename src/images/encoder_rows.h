@@ -33,9 +33,7 @@ class EncoderRows {
       const size_t step = image_.bitsPerPixel / 8;
       for (size_t i = 0; i + step <= from.size(); i += step) std::swap(row_[i], row_[i + 2]);
     }
-    if (changes_.complement) {
-      for (size_t i = 0; i < from.size(); ++i) row_[i] = static_cast<uint8_t>(~row_[i]);
-    }
+    if (changes_.complement) complement({row_.data(), from.size()});
     return row_.data();
   }
 

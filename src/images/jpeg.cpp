@@ -12,10 +12,6 @@ bool storesInvertedInks(const jpeg_decompress_struct& info) {
   return info.num_components == 4 && info.saw_Adobe_marker;
 }
 
-void complement(std::span<uint8_t> bytes) {
-  for (uint8_t& byte : bytes) byte = static_cast<uint8_t>(~byte);
-}
-
 }  // namespace
 
 void CJPGDecoder::readHeader(CStream& stream, int32_t) {

@@ -109,7 +109,7 @@ enum class Colors { Gray, RGB, YCC, Four };
 Colors colorsOf(const opj_image_t& image) {
   const uint32_t count = image.numcomps, precision = count ? image.comps[0].prec : 0;
   const bool isSubsampled = count == 3 && image.comps[0].dx == image.comps[0].dy && image.comps[1].dx != 1;
-  if (count == 1 && precision > 3 && image.color_space != OPJ_CLRSPC_SYCC) return Colors::Gray;
+  if (count == 1 && image.color_space != OPJ_CLRSPC_SYCC) return Colors::Gray;
   if (count == 3 && precision == 8 && (image.color_space == OPJ_CLRSPC_SYCC || isSubsampled))
     return Colors::YCC;
   const bool isOther = image.color_space == OPJ_CLRSPC_GRAY || image.color_space == OPJ_CLRSPC_SYCC ||
@@ -235,7 +235,7 @@ void CJP2Decoder::decode(CStream& stream, int32_t) {
 
 void CJP2Decoder::decodePGX(CStream& stream) {
   const PGXHeader header = readPGXHeader(stream);
-  if (header.precision <= 3 || header.precision > 32) fail(kImageColorDepthUnsupported);
+  if (header.precision == 0 || header.precision > 32) fail(kImageColorDepthUnsupported);
   const int64_t size =
       static_cast<int64_t>(pixelBytes(header.width, header.height, 8 * header.sampleBytes()));
   if (bytesLeft(stream) < size) fail(kImageReadError);

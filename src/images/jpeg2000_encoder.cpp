@@ -1,6 +1,7 @@
 #include <array>
 
 #include "images/encoder.h"
+#include "images/encoder_rows.h"
 #include "images/jpeg2000_library.h"
 
 namespace DEDIRO {
@@ -32,8 +33,9 @@ OpjImage toLibraryImage(const TImageBuffer& image) {
   if (!result) throw CDrvException(kOutOfMemory);
   result->x1 = image.width;
   result->y1 = image.height;
+  EncoderRows rows(image, {.complement = image.bitsPerPixel == 1 && image.inverted});
   for (uint32_t y = 0; y < image.height; ++y) {
-    const uint8_t* from = image.row(y).data();
+    const uint8_t* from = rows.read(y);
     for (uint32_t c = 0; c < count; ++c) {
       OPJ_INT32* to = result->comps[c].data + size_t{y} * image.width;
       for (uint32_t x = 0; x < image.width; ++x) {

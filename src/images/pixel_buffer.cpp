@@ -5,6 +5,10 @@
 
 namespace DEDIRO {
 
+void complement(std::span<uint8_t> samples) {
+  for (uint8_t& sample : samples) sample = static_cast<uint8_t>(~sample);
+}
+
 size_t rowBytes(uint64_t width, uint32_t bitsPerPixel, uint32_t alignBits) {
   if (width == 0 || bitsPerPixel == 0) throw CDrvException(kImageReadError);
   if (width > kMaxPixelBytes * 8 / bitsPerPixel) throw CDrvException(kOutOfMemory);

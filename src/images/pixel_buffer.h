@@ -37,6 +37,9 @@ constexpr int32_t kImageEnumUndefined = errorCode(E_VALUE_ERROR, 234);
 // No pixel buffer is larger.
 constexpr uint64_t kMaxPixelBytes = 0x7FFFFFFF;
 
+// Every byte becomes 255 minus itself.
+void complement(std::span<uint8_t> samples);
+
 // The bytes from one row to the next when rows are padded to `alignBits` (8: packed to whole bytes, 32: BMP).
 // Throws kImageReadError for a width of 0 and kOutOfMemory for a row that no buffer can hold.
 size_t rowBytes(uint64_t width, uint32_t bitsPerPixel, uint32_t alignBits = 8);

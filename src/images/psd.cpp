@@ -75,6 +75,23 @@ std::vector<uint8_t> interleavedPalette(std::span<const uint8_t> planes) {
   return palette;
 }
 
+// The channels as the file has them, one behind the other; at least `components` of them. `unpacked` keeps
+// those of a compressed file.
+std::span<const uint8_t> channelsAt(const ByteReader& in, uint64_t at, const Header& header,
+                                    uint32_t components, Bytes& unpacked) {
+  const uint64_t channelSize = pixelBytes(header.width, header.height, header.depth);
+  const bool isPacked = in.u16(at) != 0;
+  at += 2;
+  if (!isPacked) return in.bytes(at, channelSize * header.channels);
+
+  at += uint64_t{2} * header.height * header.channels;  // the length of each row
+  const auto packed = in.bytes(at, at <= in.size() ? in.size() - at : 1);
+  requirePlausible(channelSize * components, packed.size(), kPackBitsMost);
+  unpacked.resize(static_cast<size_t>(channelSize * components));
+  unpackBits(packed, {unpacked.data(), unpacked.size()});
+  return unpacked;
+}
+
 }  // namespace
 
 void CPSDDecoder::readHeader(CStream& stream, int32_t) {
@@ -106,39 +123,24 @@ void CPSDDecoder::decode(CStream& stream, int32_t) {
   }
   section();  // image resources
   section();  // layers and masks
-  const bool isPacked = in.u16(at) != 0;
-  at += 2;
 
   const uint32_t components = componentsOf(header);
-  const uint64_t planeSize = pixelBytes(header.width, header.height, header.depth);
   Bytes unpacked;
-  std::span<const uint8_t> planes;
-  if (isPacked) {
-    at += uint64_t{2} * header.height * header.channels;  // the length of each row
-    const auto packed = in.bytes(at, at <= in.size() ? in.size() - at : 1);
-    requirePlausible(planeSize * components, packed.size(), kPackBitsMost);
-    unpacked.resize(static_cast<size_t>(planeSize * components));
-    unpackBits(packed, {unpacked.data(), unpacked.size()});
-    planes = unpacked;
-  } else {
-    planes = in.bytes(at, planeSize * header.channels);
-  }
-
+  const auto channels = channelsAt(in, at, header, components, unpacked);
   image_.Allocate(header.width, header.height, static_cast<uint16_t>(header.depth == 1 ? 1 : 8 * components));
   image_.inverted = header.depth == 1;
   image_.cmyk = components == 4;
   const auto pixels = image_.writableData();
   if (header.depth == 1) {
-    std::memcpy(pixels.data(), planes.data(), pixels.size());
+    std::memcpy(pixels.data(), channels.data(), pixels.size());
     return;
   }
-  const size_t sampleBytes = header.depth / 8;      // the high byte of a wide sample comes first
-  const uint8_t flip = components == 4 ? 0xFF : 0;  // files store 255 minus the ink
+  const size_t sampleBytes = header.depth / 8;  // the high byte of a wide sample comes first
+  const uint8_t* from = channels.data();
   for (uint32_t c = 0; c < components; ++c) {
-    const uint8_t* plane = planes.data() + c * planeSize;
-    for (size_t to = c, from = 0; to < pixels.size(); to += components, from += sampleBytes)
-      pixels[to] = plane[from] ^ flip;
+    for (size_t to = c; to < pixels.size(); to += components, from += sampleBytes) pixels[to] = *from;
   }
+  if (image_.cmyk) complement(pixels);  // files store 255 minus the ink
   if (header.mode == kLab && components == 3) ConvertLabToRGB(pixels, labRange_);
 }
 

@@ -94,8 +94,18 @@ void addRow(const uint8_t* from, uint32_t weight, std::vector<uint32_t>& totals)
   for (size_t i = 0; i < size; ++i) to[i] += weight * from[i];
 }
 
-void complement(uint8_t* row, size_t size) {
-  for (size_t i = 0; i < size; ++i) row[i] = static_cast<uint8_t>(~row[i]);
+// All rows in their new width, packed.
+Bytes resampleRows(const TImageBuffer& image, const RowReader& reader, uint32_t newWidth) {
+  const size_t channels = reader.bytesPerPixel();
+  Bytes result(pixelBytes(newWidth, image.height, static_cast<uint32_t>(channels * 8)));
+  const Axis axis(image.width, newWidth);
+  std::vector<uint8_t> row(reader.size());
+  const auto pass = channels == 1 ? resampleRow<1> : channels == 3 ? resampleRow<3> : resampleRow<4>;
+  for (uint32_t y = 0; y < image.height; ++y) {
+    reader.read(y, row.data());
+    pass(row.data(), axis, result.data() + y * newWidth * channels);
+  }
+  return result;
 }
 
 bool isBlackAndWhite(const TImageBuffer& image) {
@@ -120,22 +130,12 @@ void Resample(TImageBuffer& image, uint32_t newWidth, uint32_t newHeight, int32_
   int32_t sourceKind = bits == 32 && image.cmyk ? esDeviceCMYK : esDeviceRGB;
   if (image.isGray() || isBlackAndWhite(image)) sourceKind = colorKind = esDeviceGray;
   const RowReader reader(image, sourceKind);
-  const size_t channels = reader.bytesPerPixel();
 
   // First all rows to the new width, then the columns, whole rows at a time.
-  Bytes narrow(pixelBytes(newWidth, image.height, static_cast<uint32_t>(channels * 8)));
-  const size_t narrowRow = newWidth * channels;
-  {
-    const Axis axis(image.width, newWidth);
-    std::vector<uint8_t> row(reader.size());
-    const auto pass = channels == 1 ? resampleRow<1> : channels == 3 ? resampleRow<3> : resampleRow<4>;
-    for (uint32_t y = 0; y < image.height; ++y) {
-      reader.read(y, row.data());
-      pass(row.data(), axis, narrow.data() + y * narrowRow);
-    }
-  }
+  Bytes narrow = resampleRows(image, reader, newWidth);
+  const size_t narrowRow = size_t{newWidth} * reader.bytesPerPixel();
   // Inks are rounded towards more ink in the second pass: it works on their complements.
-  if (sourceKind == esDeviceCMYK) complement(narrow.data(), narrow.size());
+  if (sourceKind == esDeviceCMYK) complement({narrow.data(), narrow.size()});
 
   TImageBuffer result;
   const uint16_t newBits = colorKind == esDeviceRGB ? 24 : colorKind == esDeviceCMYK ? 32 : 8;
@@ -155,7 +155,7 @@ void Resample(TImageBuffer& image, uint32_t newWidth, uint32_t newHeight, int32_
       std::memcpy(to, row.data(), narrowRow);
       continue;
     }
-    if (sourceKind == esDeviceCMYK) complement(row.data(), narrowRow);
+    if (sourceKind == esDeviceCMYK) complement(row);
     const auto layout = sourceKind == esDeviceCMYK ? PixelLayout::CMYK : PixelLayout::RGB;
     convertPixels(row.data(), layout, newWidth, colorKind, to);
   }

@@ -195,7 +195,7 @@ class PlaneReader {
   void readRows(uint16_t plane, uint8_t* to) const {
     for (uint32_t y = 0; y < dir_.height; ++y) {
       if (TIFFReadScanline(file_, to + y * stride_, y, plane) >= 0) continue;
-      if (y < dir_.height / 2) fail(kImageReadError);
+      if (y < dir_.height - y) fail(kImageReadError);
       const int white = dir_.photometric == PHOTOMETRIC_MINISWHITE ? 0 : 0xFF;
       std::memset(to + y * stride_, white, (dir_.height - y) * stride_);
       return;
@@ -272,10 +272,6 @@ void readYCbCr(TIFF* file, const Directory& dir, TImageBuffer& image) {
     uint8_t* to = image.writableRow(y).data();
     for (uint32_t x = 0; x < dir.width; ++x, from += 4, to += 3) std::memcpy(to, from, 3);
   }
-}
-
-void complement(std::span<uint8_t> bytes) {
-  for (uint8_t& byte : bytes) byte = static_cast<uint8_t>(~byte);
 }
 
 LabRange rangeOf(const Directory& dir) {

@@ -130,16 +130,18 @@ TEST(Encoders, InksOfJpegFilesAreStoredInvertedThoseOfPDFStreamsAreNot) {
   }
 }
 
-TEST(Encoders, Jpeg2000KeepsInks) {
+TEST(Encoders, Jpeg2000KeepsInksAndBitmaps) {
   const Workshop shop;
-  const TImageBuffer image = makeImage(shop, Kind::CMYK);
-  CStream stream(4096);
-  ASSERT_EQ(CJP2Encoder(stream).Encode(image, cfJP2K, 1, 100), 0);
-  EXPECT_EQ(stream.GetPos(), stream.GetSize());
-  const Decoded decoded = decodeBytes(stream.Contents());
-  ASSERT_EQ(decoded.code, 0);
-  EXPECT_TRUE(decoded.image().cmyk);
-  EXPECT_EQ(toPicture(decoded.image()).differenceTo(toPicture(image)), 0);
+  for (const Kind kind : {Kind::CMYK, Kind::Bitmap, Kind::InvertedBitmap}) {
+    const TImageBuffer image = makeImage(shop, kind);
+    CStream stream(4096);
+    ASSERT_EQ(CJP2Encoder(stream).Encode(image, cfJP2K, 1, 100), 0);
+    EXPECT_EQ(stream.GetPos(), stream.GetSize());
+    const Decoded decoded = decodeBytes(stream.Contents());
+    ASSERT_EQ(decoded.code, 0);
+    EXPECT_EQ(decoded.image().cmyk, kind == Kind::CMYK);
+    EXPECT_EQ(toPicture(decoded.image()).differenceTo(toPicture(image)), 0);
+  }
 }
 
 TEST(Encoders, TiffTakesAPageWithEachCall) {

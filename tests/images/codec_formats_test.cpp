@@ -157,18 +157,21 @@ TEST(Bmp, IndexesIntoTheMetafilesPalette) {
 
 // Alpha-blend records bring colours multiplied by alpha; paper is white.
 TEST(Bmp, AlphaBlendsOverWhite) {
-  const Bitmap dib{.width = 2,
-                   .bits = 32,
-                   .compression = 3,
-                   .palette = little(0xFF0000, 4) + little(0xFF00, 4) + little(0xFF, 4),
-                   .data = little(0x80402010, 4) + little(0x00FFFFFF, 4)};
-  const std::string bytes = dib.dib();
-  CStream stream(1);
-  stream.SetBuffer(bytesOf(bytes).data(), static_cast<int64_t>(bytes.size()));
-  CDIBDecoder decoder;
-  ASSERT_EQ(decoder.Decode(stream, 0x01FF0000), 0);
-  const auto row = decoder.Image().row(0);
-  EXPECT_EQ(Pixels(row.begin(), row.end()), (Pixels{0x40 + 127, 0x20 + 127, 0x10 + 127, 255, 255, 255}));
+  const std::string masks = little(0xFF0000, 4) + little(0xFF00, 4) + little(0xFF, 4);
+  for (const uint32_t compression : {0, 3}) {
+    const Bitmap dib{.width = 2,
+                     .bits = 32,
+                     .compression = compression,
+                     .palette = compression == 3 ? masks : "",
+                     .data = little(0x80402010, 4) + little(0x00000000, 4)};
+    const std::string bytes = dib.dib();
+    CStream stream(1);
+    stream.SetBuffer(bytesOf(bytes).data(), static_cast<int64_t>(bytes.size()));
+    CDIBDecoder decoder;
+    ASSERT_EQ(decoder.Decode(stream, 0x01FF0000), 0);
+    const auto row = decoder.Image().row(0);
+    EXPECT_EQ(Pixels(row.begin(), row.end()), (Pixels{0x40 + 127, 0x20 + 127, 0x10 + 127, 255, 255, 255}));
+  }
 }
 
 TEST(Bmp, OpensThePictureInside) {
