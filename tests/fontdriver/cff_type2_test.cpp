@@ -66,6 +66,8 @@ TEST_F(Type2, FindsTheWidth) {
       {"20 10 20 hstemhm 1 2 3 4 hintmask #192 10 hmoveto endchar", 420},
   };
   for (const auto& [text, expected] : cases) EXPECT_EQ(width(text), expected) << text;
+  dict.privateDict.nominalWidthX = INT32_MAX;
+  width("7 10 vmoveto endchar");  // nonsense, but no overflow
 }
 
 TEST_F(Type2, Computes) {

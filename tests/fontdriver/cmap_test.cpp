@@ -109,6 +109,19 @@ TEST(CMap, CodeEndsOnlyInARangeOfItsLength) {
   EXPECT_EQ(cid, 13706);
 }
 
+// GB 18030: 82 30 lies between 81 40 and FE FE, but its second byte belongs to a code of four bytes.
+TEST(CMap, EachByteOfACodeHasItsOwnBounds) {
+  const TestCMap cmap(
+      "3 begincodespacerange <00> <7F> <81308130> <FE39FE39> <8140> <FEFE> endcodespacerange "
+      "2 begincidrange <8240> <827E> 100 <82308130> <82308139> 22690 endcidrange");
+  EXPECT_EQ(decode(cmap, "\x82\x30\x81\x31 more"), Code(22691, 4));
+  EXPECT_EQ(decode(cmap, "\x82\x41"), Code(101, 2));
+  EXPECT_EQ(decode(cmap, "\x82\x20 more"), Code(0, 2));
+  uint16_t cid = 0;
+  EXPECT_EQ(cmap.GetCIDW(u"\x8230\x8131", cid), 2u);
+  EXPECT_EQ(cid, 22691);
+}
+
 TEST(CMap, UnicodeDestinations) {
   const TestCMap cmap(
       "1 begincodespacerange <0000> <FFFF> endcodespacerange "
@@ -219,6 +232,21 @@ TEST(CMap, OwnMappingsReplaceThoseOfTheBase) {
   EXPECT_EQ(programs[0].cmapName, "User");
   EXPECT_EQ(programs[1].cmapName, "Base");
   EXPECT_EQ(programs[1].program.size(), kBase.size());
+}
+
+// A vertical CMap replaces a span where its base has one entry for each code, and repeats the codespace.
+TEST(CMap, OwnSpanReplacesSeveralEntriesOfTheBase) {
+  constexpr std::string_view kCodespace =
+      "3 begincodespacerange <20> <7E> <A0> <DF> <8140> <9FFC> endcodespacerange ";
+  const std::string base = std::string(kCodespace) +
+                           "4 begincidchar <20> 1 <A1> 7 <8150> 98 <8151> 96 endcidchar "
+                           "1 begincidrange <8152> <8160> 633 endcidrange";
+  const TestCMap cmap("/Base usecmap " + std::string(kCodespace) +
+                          "2 begincidrange <8150> <8153> 12173 <8151> <8151> 5 endcidrange",
+                      base);
+  const std::pair<uint32_t, uint32_t> expected[] = {
+      {0x20, 1}, {0xA1, 7}, {0x8150, 12173}, {0x8151, 5}, {0x8152, 12175}, {0x8153, 12176}, {0x8154, 635}};
+  for (const auto& [code, cid] : expected) EXPECT_EQ(cmap.CodeToCID(code), cid) << std::hex << code;
 }
 
 TEST(CMap, Errors) {

@@ -127,7 +127,7 @@ TEST(SfntPost, NamesGlyphsByIndexNotByOrder) {
 
 TEST(SfntHmtx, FillsUpGlyphsWithoutAFullEntry) {
   const auto hmtx = HorizontalMetrics::read(words({500, 1, 0, 2, 3}), 2, 4);
-  EXPECT_EQ(hmtx.glyphs[2].advanceWidth, 500) << "the last advance that is not 0";
+  EXPECT_EQ(hmtx.glyphs[2].advanceWidth, 0) << "the last advance as it stands: combining marks have none";
   EXPECT_EQ(hmtx.glyphs[2].lsb, 3);
   EXPECT_EQ(hmtx.glyphs[3].lsb, 0) << "missing in the table";
   EXPECT_EQ(errorOf([] { HorizontalMetrics::read(words({500, 1, 0}), 2, 4); }), kBadHmtxTable);

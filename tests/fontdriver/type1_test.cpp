@@ -133,6 +133,19 @@ TEST(Type1, CharstringsWithoutRandomBytes) {
   }
 }
 
+// Nothing was decrypted there, so nothing may be encrypted: it would destroy the text in front.
+TEST(Type1, EmptySubroutine) {
+  TestFont font;
+  font.subrs = {"return", "return"};
+  std::string text = font.privatePart();
+  const std::string second = "dup 1 " + font.encoded("return");
+  text.replace(text.find(second), second.size(), "dup 1 0 RD ");
+  encryptType1({reinterpret_cast<uint8_t*>(text.data()), text.size()}, kEexecKey);
+  const Loaded loaded(font.clear() + text + TestFont::trailer());
+  ASSERT_EQ(loaded.result, 0);
+  EXPECT_EQ(loaded.written(), font.clear() + text);
+}
+
 TEST(Type1, GlyphMetrics) {
   TestFont font;
   font.subrs = {"3 0 callothersubr pop pop setcurrentpoint return", "0 1 callothersubr return",

@@ -198,9 +198,10 @@ void CCFFProgram::SubsetWriter::makeCIDKeyed() {
 const TCFFGlyph* CCFFProgram::SubsetWriter::composed(const TCFFGlyph& glyph) {
   CGlyphPath path;
   font_.BuildOutline(glyph.glyph, path);
-  const int32_t width = font_.interpreterOf(glyph.glyph).ParseGlyph(glyph.charString);
+  const int64_t width = font_.interpreterOf(glyph.glyph).ParseGlyph(glyph.charString);
+  const int64_t stated = std::clamp<int64_t>(width - font_.top_.privateDict.nominalWidthX, -32768, 32767);
   TCFFGlyph& copy = composed_.emplace_back(glyph);
-  copy.charString = charStringOf(path, width - font_.top_.privateDict.nominalWidthX);
+  copy.charString = charStringOf(path, static_cast<int32_t>(stated));
   return &copy;
 }
 

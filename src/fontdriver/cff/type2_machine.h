@@ -174,7 +174,8 @@ void Type2Machine::run(std::span<const uint8_t> charString, Visitor& visitor) {
     std::span<const int32_t> operands(stack_.data(), depth_);
     if (!widthFound && hasWidth(op, depth_)) {
       widthFound = true;
-      if (!visitor.width(integerPart(operands[0]) + dict_.privateDict.nominalWidthX)) return;
+      const int64_t width = int64_t{integerPart(operands[0])} + dict_.privateDict.nominalWidthX;
+      if (!visitor.width(static_cast<int32_t>(width))) return;
       operands = operands.subspan(1);
     }
     switch (op) {

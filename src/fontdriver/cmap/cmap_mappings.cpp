@@ -31,12 +31,21 @@ void CMapMappings::spend(size_t steps) {
   if (steps_ > kMostSteps) throw DEDIRO::CDrvException(kCMapError);
 }
 
+bool TCodespaceRange::containsBytes(uint32_t code) const {
+  for (uint32_t shift = 0; shift < 8 * length; shift += 8) {
+    const uint32_t byte = code >> shift & 0xFF;
+    if (byte < (low >> shift & 0xFF) || byte > (high >> shift & 0xFF)) return false;
+  }
+  return true;
+}
+
 void CMapMappings::addCodespaceRange(uint32_t low, uint32_t high, uint32_t length) {
-  append(low, high, length);
+  const TCodespaceRange* known = containing(length, low, high);
+  if (!known || known->low != low || known->high != high) append(low, high, length);
 }
 
 TCodespaceRange& CMapMappings::append(uint32_t low, uint32_t high, uint32_t length) {
-  return ranges_.emplace_back(TCodespaceRange{low, high, length, {}, {}});
+  return ranges_.emplace_back(TCodespaceRange{low, high, length, {}, 0, {}});
 }
 
 // The lowest code that a range ending at `code` may begin with, without touching the ranges below it.
@@ -111,38 +120,10 @@ TCodespaceRange* CMapMappings::FitRangeForSpan(uint32_t length, uint32_t first, 
 
 void CMapMappings::add(TCodespaceRange& range, uint32_t first, uint32_t last, std::u16string_view units,
                        bool cidRange) {
-  TCMapEntry* entry = override_ ? replacedEntry(range, first, last) : nullptr;
-  if (!entry) entry = &range.entries.emplace_back();
-  *entry = {first, last, static_cast<uint32_t>(values_.size()), static_cast<uint16_t>(units.size()),
-            cidRange};
+  range.entries.push_back(
+      {first, last, static_cast<uint32_t>(values_.size()), static_cast<uint16_t>(units.size()), cidRange});
+  if (!override_) range.plainEntries = range.entries.size();
   values_.insert(values_.end(), units.begin(), units.end());
-}
-
-// The entry that a new mapping of first to last takes the place of. An entry that holds more codes keeps the
-// others, with their values. None: no entry holds all these codes.
-TCMapEntry* CMapMappings::replacedEntry(TCodespaceRange& range, uint32_t first, uint32_t last) {
-  spend(range.entries.size());
-  TCMapEntry* found = findItem(
-      range.entries, [&](const TCMapEntry& entry) { return entry.first <= first && last <= entry.last; });
-  if (!found || (found->first == first && found->last == last)) return found;
-
-  const TCMapEntry whole = *found;
-  if (last == whole.last) {
-    found->last = first - 1;
-    return nullptr;
-  }
-  TCMapEntry after = whole;
-  after.first = last + 1;
-  after.values = static_cast<uint32_t>(values_.size());
-  for (size_t i = 0; i < whole.count; ++i) values_.push_back(values_[whole.values + i]);
-  values_.back() = static_cast<char16_t>(values_.back() + (after.first - whole.first));
-  if (first == whole.first) {
-    *found = after;
-  } else {
-    found->last = first - 1;
-    range.entries.push_back(after);
-  }
-  return nullptr;
 }
 
 void CMapMappings::useBase(CMapMappings& base) {
@@ -175,9 +156,12 @@ void CMapMappings::finish() {
     collect(i, ranges_.size(), range.low, range.high, range.length);
 
     std::vector<SpanIndex::Span> entries(range.entries.size());
+    const size_t overriding = entries.size() - range.plainEntries;
     for (size_t k = 0; k < entries.size(); ++k) {
-      entries[k] = {range.entries[k].first, range.entries[k].last,
-                    static_cast<uint32_t>(twoEndedRank(k, entries.size())), static_cast<uint32_t>(k)};
+      const size_t rank = k < range.plainEntries ? overriding + twoEndedRank(k, range.plainEntries)
+                                                 : entries.size() - 1 - k;  // the last one wins
+      entries[k] = {range.entries[k].first, range.entries[k].last, static_cast<uint32_t>(rank),
+                    static_cast<uint32_t>(k)};
     }
     range.index.build(std::move(entries));
   }
@@ -211,7 +195,9 @@ int64_t CMapMappings::findSpace() const {
     for (const TCMapEntry& entry : range.entries) {
       if (entry.count != 1 || entry.cidRange) continue;
       const uint32_t value = values_[entry.values];
-      if (value <= ' ' && ' ' - value <= entry.last - entry.first) return int64_t{entry.first} + ' ' - value;
+      if (value > ' ' || ' ' - value > entry.last - entry.first) continue;
+      const uint32_t code = entry.first + (' ' - value);
+      if (findEntry(range, code) == &entry) return code;
     }
   }
   return -1;

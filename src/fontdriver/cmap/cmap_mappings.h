@@ -31,9 +31,12 @@ struct TCodespaceRange {
   uint32_t high;
   uint32_t length;  // bytes of a code, 1 to 4
   std::vector<TCMapEntry> entries;
+  size_t plainEntries;  // those behind came over a base CMap: each overrides all before it
   SpanIndex index;
 
   bool contains(uint32_t code) const { return low <= code && code <= high; }
+  // Whether the code is one of the declared codespace: there each byte has its own bounds.
+  bool containsBytes(uint32_t code) const;
 };
 
 struct TNotdefRange {
@@ -45,6 +48,7 @@ struct TNotdefRange {
 
 class CMapMappings {
  public:
+  // A range that is there already is not added again.
   void addCodespaceRange(uint32_t low, uint32_t high, uint32_t length);
   void addNotdefRange(const TNotdefRange& range) { notdefs_.push_back(range); }
   bool hasCodespace() const { return !ranges_.empty(); }
@@ -84,7 +88,6 @@ class CMapMappings {
   int64_t findSpace() const;
 
  private:
-  TCMapEntry* replacedEntry(TCodespaceRange& range, uint32_t first, uint32_t last);
   uint32_t lowestFor(uint32_t length, uint32_t code);
   uint32_t highestFor(uint32_t length, uint32_t code);
   TCodespaceRange* containing(uint32_t length, uint32_t first, uint32_t last);

@@ -119,37 +119,43 @@ size_t CCMapParser::GetCID(std::span<const uint8_t> text, uint16_t& cid) const {
     if (const TCodespaceRange* range = mappings_.findRange(code)) cid = cidIn(*range, code);
     return 2;
   }
-  if (text.empty()) return 1;
-  if (longest == 0) return 2;
-  uint32_t code = 0;
-  for (uint32_t length = 1;; ++length) {
-    code = code << 8 | text[length - 1];
-    if (const TCodespaceRange* range = mappings_.findRange(code, length)) {
-      cid = cidIn(*range, code);
-      return length;
-    }
-    if (length == text.size()) return 1;
-    if (length == longest) return length;
-  }
+  if (longest == 0) return text.empty() ? 1 : 2;
+  return decode(text, 1, cid);
 }
 
 // A unit is two bytes of a code, or a code of one byte.
 size_t CCMapParser::GetCIDW(std::u16string_view text, uint16_t& cid) const {
   cid = 0;
-  const size_t longest = mappings_.longestCode() / 2;
-  if (text.empty() || longest == 0) return 1;
+  return mappings_.longestCode() < 2 ? 1 : decode(text, 2, cid);
+}
+
+// Byte by byte, as the codespace is declared, or where that gives no code, by the whole value. An unknown
+// code has the longest length there is.
+template <class Text>
+size_t CCMapParser::decode(const Text& text, uint32_t unitSize, uint16_t& cid) const {
+  struct {
+    const TCodespaceRange* range = nullptr;
+    uint32_t code = 0;
+    size_t units = 0;
+  } loose;
+  const size_t most = std::min<size_t>(mappings_.longestCode() / unitSize, text.size());
   uint32_t code = 0;
-  for (uint32_t units = 1;; ++units) {
-    code = code << 16 | text[units - 1];
-    const TCodespaceRange* range = mappings_.findRange(code, 2 * units);
-    if (!range && units == 1 && code <= 0xFF) range = mappings_.findRange(code, 1);
-    if (range) {
+  for (size_t units = 1; units <= most; ++units) {
+    code = code << 8 * unitSize | text[units - 1];
+    const TCodespaceRange* range = mappings_.findRange(code, static_cast<uint32_t>(units * unitSize));
+    if (!range && unitSize == 2 && code <= 0xFF) range = mappings_.findRange(code, 1);
+    if (!range) continue;
+    if (range->containsBytes(code)) {
       cid = cidIn(*range, code);
       return units;
     }
-    if (units == text.size()) return 1;
-    if (units == longest) return units;
+    if (!loose.range) loose = {range, code, units};
   }
+  if (loose.range) {
+    cid = cidIn(*loose.range, loose.code);
+    return loose.units;
+  }
+  return most == text.size() ? 1 : most;
 }
 
 uint32_t CCMapParser::CodeToCID(uint32_t code) const {

@@ -65,6 +65,8 @@ class CCMapParser : public ICMap {
 
   void AttachBaseCMap(CCMapParser& base);
   void setHashes();
+  template <class Text>
+  size_t decode(const Text& text, uint32_t unitSize, uint16_t& cid) const;
   uint16_t cidIn(const TCodespaceRange& range, uint32_t code) const;
   void appendText(uint16_t cid, size_t codeLength, char16_t unmapped, std::u16string& out) const;
 

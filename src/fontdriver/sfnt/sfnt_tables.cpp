@@ -125,7 +125,7 @@ HorizontalMetrics HorizontalMetrics::read(std::span<const uint8_t> table, uint16
   uint16_t lastAdvance = 0;
   for (size_t i = 0; i < numberOfHMetrics; ++i) {
     hmtx.glyphs[i] = {longMetrics.u16(4 * i), longMetrics.i16(4 * i + 2)};
-    if (hmtx.glyphs[i].advanceWidth != 0) lastAdvance = hmtx.glyphs[i].advanceWidth;
+    lastAdvance = hmtx.glyphs[i].advanceWidth;
   }
   uint64_t bearing = longMetrics.size();
   for (size_t i = numberOfHMetrics; i < numGlyphs; ++i, bearing += 2) {

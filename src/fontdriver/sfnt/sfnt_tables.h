@@ -106,7 +106,7 @@ struct HorizontalMetrics {
     int16_t lsb = 0;
   };
   std::vector<LongHorMetric> glyphs;
-  uint16_t numberOfHMetrics = 0;  // glyphs from here on share the last advance that is not 0
+  uint16_t numberOfHMetrics = 0;  // glyphs from here on share the advance of the one before
 
   // Missing side bearings are 0; missing advances: kBadHmtxTable.
   static HorizontalMetrics read(std::span<const uint8_t> table, uint16_t numberOfHMetrics,

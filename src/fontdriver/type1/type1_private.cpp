@@ -65,6 +65,7 @@ TType1Code CType1Program::readCode(const uint8_t*& p, const uint8_t* end) const 
 }
 
 void CType1Program::decryptCode(TType1Code& code) {
+  if (code.length == 0) code.offset = 0;  // nothing to encrypt again
   if (lenIV_ < 0 || code.length == 0) return;
   const auto random = static_cast<uint32_t>(lenIV_);
   if (code.length < random) failType1(DEDIRO::kReadFailed);
