@@ -81,10 +81,10 @@ class CContentWriter : public PageWriter {
   void DiscardPath();
   void Clip(bool evenOdd, int32_t fillMode);
 
-  // Text. The point is where the text starts, in the caller's coordinates. Returns the bytes written or a
-  // negative code.
-  int64_t WriteTextRunA(double x, double y, std::string_view text);
-  int64_t WriteTextRunW(double x, double y, std::u16string_view text);
+  // Text. The point is where the text starts, in the caller's coordinates; the bidirectional mode says how
+  // Hebrew and UTF-16 text is put into visual order. Returns the bytes written or a negative code.
+  int64_t WriteTextRunA(double x, double y, std::string_view text, int32_t bidiMode = bmNone);
+  int64_t WriteTextRunW(double x, double y, std::u16string_view text, int32_t bidiMode = bmNone);
 
   // Save levels. A "q" is written only when a clip needs it; RestoreTo closes all that came after the level.
   size_t GetLevel() const { return savedStates_.size(); }
@@ -117,6 +117,7 @@ class CContentWriter : public PageWriter {
   void applyFillState(DEDIRO::CStream& out, const TGraphicState& state);
   void applyLineState(DEDIRO::CStream& out, const TGraphicState& state);
   void applyTextState();
+  void applyTextColors(int32_t mode);
 
   template <typename Text>
   int64_t writeTextRun(double x, double y, Text text);
@@ -124,6 +125,7 @@ class CContentWriter : public PageWriter {
   void writeTextMatrix(const DEDIRO::Matrix& matrix);
   bool continueLine(const DEDIRO::Matrix& matrix);
   void addDecorations(const DEDIRO::Matrix& matrix, double width);
+  DEDIRO::Point placeText(double x, double y) const;
 
   void arc(double cx, double cy, DEDIRO::Point radii, double start, double end);
   void arcSegment(double cx, double cy, DEDIRO::Point radii, double from, double to);

@@ -3,66 +3,26 @@
 
 #include "content/content_writer.h"
 #include "document/cpdf.h"
-#include "foundation/encoding.h"
-#include "pdffonts/std14.h"
+#include "fontdriver/text/cjk.h"
 
 namespace Vidudi {
 namespace {
 
 using namespace DEDIRO;
 
-constexpr int32_t kBadFontSize = errorCode(E_VALUE_ERROR, 112);
-constexpr int32_t kFontNotFound = errorCode(E_WARNING, 116);
-constexpr int32_t kBadCodePage = errorCode(E_VALUE_ERROR, 141);
+constexpr int32_t kNeedsAnsiForm = errorCode(E_SYNTAX_ERROR, 257);
 constexpr int32_t kPathLost = errorCode(E_SYNTAX_ERROR, 299);
 constexpr int32_t kGlyphsMissing = errorCode(E_WARNING, 400);
 
 }  // namespace
 
-int32_t CPDF::SetFontA(const char* name, uint32_t style, double size, bool, int32_t codePage) {
-  return setFont(name ? name : "", style, size, codePage);
-}
-
-int32_t CPDF::SetFontW(const char16_t* name, uint32_t style, double size, bool, int32_t codePage) {
-  return setFont(name ? UnicodeToAnsi(name) : std::string(), style, size, codePage);
-}
-
-int32_t CPDF::setFont(std::string_view name, uint32_t style, double size, int32_t codePage) {
-  return OnPage("SetFont", [&](CContentWriter&) {
-    if (!(size >= 0.1)) return kBadFontSize;
-    const int32_t index = FindStdFont(name, style);
-    if (index < 0) return kFontNotFound;
-    if (codePage != DRV_FONT::cp1252 && codePage != DRV_FONT::cpSymbol) return kBadCodePage;
-    DRV_FONT::IFont* font = nullptr;
-    for (const auto& known : doc_->fonts) {
-      if (static_cast<CPDFStdFont&>(*known).GetFontIndex() == index) font = known.get();
-    }
-    if (!font) {
-      const auto handle = static_cast<uint32_t>(doc_->fonts.size());
-      doc_->fonts.push_back(std::make_unique<CPDFStdFont>(handle, index, style));
-      font = doc_->fonts.back().get();
-      font->CreateResName("FT", resourceNames_);
-    }
-    font->SetStyle(style);
-    font->SetFontSize(size);
-    doc_->currPage->AddResource(*font);
-    doc_->gState.font = font;
-    return static_cast<int32_t>(font->GetHandle());
-  });
-}
-
-int32_t CPDF::ChangeFontSize(double size) {
-  return Guarded("ChangeFontSize", [&] {
-    if (!doc_->gState.font) return kNoActiveFont;
-    if (!(size > 0)) return kInvalidValue;
-    return doc_->gState.font->SetFontSize(size), 0;
-  });
-}
-
 template <typename Char>
 int32_t CPDF::writeText(double x, double y, const Char* text, uint32_t length) {
   if (!text || length == 0) return 0;
   if (!doc_->gState.font) return ReportError(kNoActiveFont, "WriteText");
+  if (sizeof(Char) == 2 && DRV_FONT::isCJKCodePage(doc_->gState.font->GetCodePage())) {
+    return ReportError(kNeedsAnsiForm, "WriteText");
+  }
   if (HasOpenPage() && doc_->contentWriter->HasSegments()) {
     const int32_t code = ReportError(kPathLost, "WriteText");
     if (discarded_) return code;
@@ -72,9 +32,9 @@ int32_t CPDF::writeText(double x, double y, const Char* text, uint32_t length) {
     const std::basic_string_view<Char> characters(text, length);
     int64_t written;
     if constexpr (std::is_same_v<Char, char>) {
-      written = page.WriteTextRunA(x, y, characters);
+      written = page.WriteTextRunA(x, y, characters, settings_.bidiMode);
     } else {
-      written = page.WriteTextRunW(x, y, characters);
+      written = page.WriteTextRunW(x, y, characters, settings_.bidiMode);
     }
     return written < 0 ? static_cast<int32_t>(written) : 0;
   });
@@ -104,6 +64,9 @@ double CPDF::GetTextWidthA(const char* text, uint32_t length) {
 
 double CPDF::GetTextWidthW(const char16_t* text, uint32_t length) {
   if (!doc_->gState.font) return ReportError(kNoActiveFont, "GetTextWidth"), 0;
+  if (DRV_FONT::isCJKCodePage(doc_->gState.font->GetCodePage())) {
+    return ReportError(kNeedsAnsiForm, "GetTextWidth");
+  }
   const double width = text ? doc_->gState.font->GetTextWidthW({text, length}, doc_->gState.spacing) : 0;
   reportMissingGlyphs("GetTextWidth");
   return width;
@@ -122,6 +85,9 @@ int32_t CPDF::addContinueText(const Char* text) {
   const int32_t code = writeText(continuePosition_.x, continuePosition_.y, text, length);
   if (code < 0) return code;
   const double step = doc_->gState.leading;
+  if (sizeof(Char) == 1 && doc_->gState.font && doc_->gState.font->IsVertical()) {
+    return continuePosition_.x += step, 0;
+  }
   continuePosition_.y += doc_->gState.pageCoords == pcTopDown ? step : -step;
   return 0;
 }
@@ -146,7 +112,10 @@ int32_t CPDF::SetLeading(double value) { return doc_->gState.leading = static_ca
 double CPDF::GetLeading() { return doc_->gState.leading; }
 int32_t CPDF::SetTextDrawMode(int32_t mode) { return doc_->gState.textDrawMode = mode, 0; }
 int32_t CPDF::GetTextDrawMode() { return doc_->gState.textDrawMode; }
-int32_t CPDF::SetFontOrigin(int32_t origin) { return doc_->gState.fontOrigin = origin, 0; }
-int32_t CPDF::GetFontOrigin() { return doc_->gState.fontOrigin; }
+int32_t CPDF::SetBidiMode(int32_t mode) {
+  if (mode < bmLeftToRight || mode > bmNone) return ReportError(kUnknownConstant, "SetBidiMode");
+  return settings_.bidiMode = mode, 0;
+}
+int32_t CPDF::GetBidiMode() { return settings_.bidiMode; }
 
 }  // namespace Vidudi

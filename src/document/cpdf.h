@@ -67,12 +67,18 @@ class CPDF final : public IPDF {
   int32_t writeText(double x, double y, const Char* text, uint32_t length);
   template <typename Char>
   int32_t addContinueText(const Char* text);
-  int32_t setFont(std::string_view name, uint32_t style, double size, int32_t codePage);
+  template <typename Char>
+  int32_t setFont(const Char* name, uint32_t style, double size, bool embed, int32_t codePage);
+  template <typename Char>
+  int32_t setFontEx(const Char* name, uint32_t style, double size, bool embed, int32_t codePage);
+  int32_t activateFont(DRV_FONT::IFont& font, uint32_t style, bool embed);
+  void emulateStyle(uint32_t style);
   int32_t reportMissingGlyphs(const char* operation);
 
   std::unique_ptr<Document> doc_;
   bool discarded_ = false;  // doc_ is released when the outermost call returns
   Settings settings_;
+  CPDFFontManager fontManager_;
   ErrorState errors_;
   DEDIRO::Point continuePosition_;
   DEDIRO::RandomNames resourceNames_;

@@ -9,11 +9,11 @@
 
 #include "document/graphics_state.h"
 #include "document/records.h"
-#include "fontdriver/font.h"
 #include "foundation/object.h"
 #include "foundation/stream.h"
 #include "objects/doc_info.h"
 #include "objects/page.h"
+#include "pdffonts/manager.h"
 
 namespace Vidudi {
 
@@ -32,7 +32,8 @@ struct Document {
   int32_t pdfVersion = 4;
   CPDFDocInfo info;
 
-  std::vector<std::unique_ptr<DRV_FONT::IFont>> fonts;
+  std::vector<std::unique_ptr<TCMapEntry>> cmaps;  // that scripts have loaded; fonts refer to them
+  FontList fonts;
   std::vector<std::unique_ptr<CPDFPage>> pages;
   CPDFPage* currPage = nullptr;             // the open page
   CContentWriter* contentWriter = nullptr;  // of the open page, which owns it
@@ -48,6 +49,8 @@ struct Document {
 struct Settings {
   uint32_t allocBy = 16192;  // growth of page contents in bytes
   int32_t compressLevel = 1;
+  int32_t bidiMode = bmNone;
+  double italicAngle = 14;  // kept for scripts
 
   const void* errorData = nullptr;
   TErrorProc onError = nullptr;

@@ -14,10 +14,14 @@ namespace Vidudi {
 enum EPageCoords : int32_t { pcBottomUp, pcTopDown };
 enum EDrawDirection : int32_t { ddCounterClockwise, ddClockwise };
 enum EFontOrigin : int32_t { orDownLeft, orTopLeft };
+enum EBidiMode : int32_t { bmLeftToRight, bmRightToLeft, bmNone };
 enum EGStateFlags : uint32_t { gfRestorePageCoords = 1 };
 
 struct TGraphicState {
   DRV_FONT::IFont* font = nullptr;
+  int32_t fontWeight = 1000;   // bold is emulated for weights below this
+  bool emulateBold = false;    // the font has no such style: its text is stroked as well,
+  bool emulateItalic = false;  // or slanted
   DRV_FONT::TextSpacing spacing;
   float leading = 0;
   float textRise = 0;

@@ -2,89 +2,201 @@
 
 #include <algorithm>
 
-#include "foundation/plain_writer.h"
+#include "fontdriver/text/cjk.h"
+#include "fontdriver/text/unicode.h"
 
 namespace DRV_FONT {
 namespace {
 
-constexpr uint8_t kSpace = 0x20;
-constexpr uint8_t kReplacement = '?';
+constexpr size_t kMostMissingCodes = 65472;
+constexpr uint32_t kGlyphKey = 0x40000000;  // marks the number of a glyph without a character
 
-double widthOf(const TextRun& run, size_t characters, double scale, const TextSpacing& spacing) {
-  return (run.width * scale + run.spaces * static_cast<double>(spacing.word) +
-          static_cast<double>(characters) * spacing.character) *
-         spacing.scaling * 0.01;
+bool isNativeCJK(int32_t codePage) { return codePage >= cpShiftJIS && codePage <= cpJohab; }
+
+ConversionKind conversionFor(int32_t codePage) {
+  if (codePage == cpExtCMap) return ConversionKind::ExternalCMap;
+  if (codePage == cpGlyphIndexes) return ConversionKind::GlyphIndexes;
+  if (isNativeCJK(codePage)) return ConversionKind::DoubleByte;
+  return isCJKCodePage(codePage) ? ConversionKind::CJKCodePage : ConversionKind::Unicode;
+}
+
+// The converter whose character sets hold the codes of a font's own CJK encoding.
+int32_t converterFor(int32_t nativeCodePage) {
+  switch (nativeCodePage) {
+    case cpShiftJIS:
+      return cpCJK_932_Uni;
+    case cpBig5:
+      return cpCJK_950_Uni;
+    case cpGB2312:
+      return cpCJK_GBK_Uni;
+    case cpWansung:
+      return cpCJK_949_Uni;
+    default:
+      return cpCJK_JOHAB_Uni;
+  }
 }
 
 }  // namespace
 
-void IFont::setCodes(int32_t codePage, const std::array<char16_t, 256>& encoding,
-                     const std::array<uint16_t, 256>& widths) {
-  codePage_ = codePage;
+bool IFont::HasFamilyName(DEDIRO::NameHash mode, uint32_t hash) const {
+  return std::any_of(familyNames_.begin(), familyNames_.end(),
+                     [&](const auto& name) { return name.hashes[static_cast<size_t>(mode)] == hash; });
+}
+
+void IFont::setNames(std::string baseFont, std::span<const std::u16string> families) {
+  baseFont_ = std::move(baseFont);
+  baseFontHashes_ = DEDIRO::CalcNameHashes(baseFont_);
+  familyNames_.clear();
+  for (const std::u16string& family : families) {
+    const auto same = [&](const auto& name) { return name.text == family; };
+    if (family.empty() || std::any_of(familyNames_.begin(), familyNames_.end(), same)) continue;
+    familyNames_.push_back({family, DEDIRO::CalcNameHashesW(family)});
+  }
+}
+
+// Size and style.
+
+void IFont::SetFontSize(double size) {
+  size_ = size;
+  scale_ = size * 0.001 < 1e-6 ? 1.0 : size * 0.001;
+}
+
+uint32_t IFont::ChangeStyle(bool keepFileStyle, uint32_t style) {
+  constexpr uint32_t kLines = fsUnderlined | fsStriked;
+  return metrics_.style = keepFileStyle ? metrics_.fileStyle | (style & kLines) : style;
+}
+
+double IFont::GetSpaceWidth(double size) const { return spaceWidth_ * (size < 0.001 ? 1000 : size) / 1000; }
+
+// Code pages.
+
+void IFont::setCodePages(int32_t asked, int32_t codePage, const EncodingMap& encoding) {
+  codePage_ = asked;
+  baseCodePage_ = codePage;
   encoding_ = encoding;
-  widths_ = widths;
-  codes_.clear();
-  for (size_t code = 0x80; code < encoding.size(); ++code) {
-    if (encoding[code]) codes_.emplace_back(encoding[code], static_cast<uint8_t>(code));
+  codes_ = ReverseEncoding(encoding);
+  // Control characters are left out, all else that the font may hold is written, whatever it says to begin
+  // with.
+  metrics_.firstChar = std::min<uint16_t>(metrics_.firstChar, 0x20);
+}
+
+void IFont::startSingleByteFont(int32_t asked, int32_t codePage, const EncodingMap& encoding,
+                                const std::array<uint16_t, 256>& widths, bool recordUse) {
+  setCodePages(asked, codePage, encoding);
+  conversion_ = ConversionKind::SingleByte;
+  widths_.assign(widths.begin(), widths.end());
+  spaceWidth_ = widths[0x20];
+  for (size_t code = 0; code < 256; ++code) {
+    codeStates_[code] = widths[code] | (recordUse ? kNew : 0u) | (encoding[code] ? 0u : kNoCharacter) |
+                        (code < metrics_.firstChar ? kBelowFirst : 0u);
   }
-  std::sort(codes_.begin(), codes_.end());
 }
 
-uint8_t IFont::UnicodeToCode(char16_t unit) {
-  if (unit < 0x80 && encoding_[unit] == unit) return static_cast<uint8_t>(unit);
-  const bool isSymbolCode = unit < 0x100 || (unit >= 0xF000 && unit <= 0xF8FF);
-  if (codePage_ == cpSymbol && isSymbolCode) return static_cast<uint8_t>(unit);
-  const auto place = std::lower_bound(codes_.begin(), codes_.end(), std::pair<char16_t, uint8_t>(unit, 0));
-  if (place != codes_.end() && place->first == unit) return place->second;
-  // The tables have one code for the two spaces and for the two kinds of mu.
-  if (unit == 0x00A0) return kSpace;
-  if (unit == 0x00B5 && encoding_[0xB5] == 0x03BC) return 0xB5;
-  if (std::find(missing_.begin(), missing_.end(), unit) == missing_.end()) missing_.push_back(unit);
-  return kReplacement;
+void IFont::startCIDFont(int32_t asked, int32_t codePage, const EncodingMap& encoding,
+                         const TCMapPair* cmaps) {
+  setCodePages(asked, codePage, encoding);
+  conversion_ = conversionFor(asked);
+  cmaps_ = cmaps;
+  const uint16_t missing = glyphManager_->defaultGlyph();
+  AddSubsetGlyph(missing);
+  glyphManager_->AddGlyph(0, missing, metrics_.missingWidth, 0);
+  nextCode_ = 1;
+
+  uint32_t space = encoding[0x20];
+  if (cmaps && cmaps->unicode) space = 0x20;
+  spaceGlyph_ = glyphManager_->CodeToGlyph(space);
+  spaceWidth_ = glyphManager_->GetGlyphWidth(spaceGlyph_);
+  if (cmaps) return;  // the space comes with its CID
+  const TGlyph* record = useKey(space);
+  spaceCode_ = record ? record->code : uint16_t{0};
 }
 
-std::string IFont::toCodes(std::u16string_view text) {
-  std::string codes(text.size(), 0);
-  std::transform(text.begin(), text.end(), codes.begin(),
-                 [this](char16_t unit) { return static_cast<char>(UnicodeToCode(unit)); });
-  return codes;
+void IFont::setCodeWidth(uint8_t code, uint16_t width) {
+  codeStates_[code] = (codeStates_[code] & ~kWidth) | width;
+  widths_[code] = width;
 }
 
-TextRun IFont::measure(std::string_view codes) const {
-  TextRun run;
-  uint64_t sum = 0;
-  for (char c : codes) {
-    const uint8_t code = static_cast<uint8_t>(c);
-    sum += widths_[code];
-    run.spaces += code == kSpace;
-  }
-  run.width = static_cast<double>(sum);
-  return run;
+bool IFont::SetCodePage(int32_t codePage) {
+  if (!IsCIDKeyed() || cmaps_) return false;
+  codePage_ = codePage;
+  conversion_ = conversionFor(codePage);
+  return true;
 }
 
-double IFont::GetTextWidth(std::string_view text, const TextSpacing& spacing) const {
-  if (text.empty()) return 0;
-  return widthOf(measure(text), text.size() - 1, size_ / 1000, spacing);
-}
+// Missing characters.
 
-double IFont::GetTextWidthW(std::u16string_view text, const TextSpacing& spacing) {
-  return GetTextWidth(toCodes(text), spacing);
-}
-
-TextRun IFont::WriteTextA(DEDIRO::CStream& out, std::string_view text, const TextSpacing& spacing) {
-  TextRun run = measure(text);
-  run.width = widthOf(run, text.size(), size_ / 1000, spacing);
-  run.bytes = DEDIRO::WriteEscaped(out, text);
-  return run;
-}
-
-TextRun IFont::WriteTextW(DEDIRO::CStream& out, std::u16string_view text, const TextSpacing& spacing) {
-  return WriteTextA(out, toCodes(text), spacing);
+void IFont::AddMissingChar(uint32_t code) {
+  code &= ~kGlyphKey;
+  if (missing_.size() < kMostMissingCodes && knownMissing_.insert(code).second) missing_.push_back(code);
 }
 
 uint32_t IFont::GetNewMissingGlyphs() {
   const size_t before = std::exchange(reportedMissing_, missing_.size());
   return static_cast<uint32_t>(missing_.size() - before);
+}
+
+// The used glyphs of a CID font.
+
+uint16_t IFont::GlyphOfCID(uint16_t cid) const {
+  if (isSpaceCID(cid)) return glyphManager_->CodeToGlyph(' ');
+  const std::u32string text =
+      Utf16ToUtf32(cmaps_->unicode ? cmaps_->unicode->CodeToUnicode(cid) : std::u16string());
+  return text.empty() || text[0] == 0 ? glyphManager_->defaultGlyph() : glyphManager_->CodeToGlyph(text[0]);
+}
+
+// The half-width space of CJK collections has the meaning U+2002.
+bool IFont::isSpaceCID(uint16_t cid) const {
+  if (!cmaps_->unicode) return false;
+  const std::u16string text = cmaps_->unicode->CodeToUnicode(cid);
+  return text == u" " || text == u"\u2002";
+}
+
+uint32_t IFont::keyOfGlyph(uint16_t glyph) const {
+  const uint32_t code = glyphManager_->GlyphToCode(glyph);
+  return code != 0 && glyphManager_->CodeToGlyph(code) == glyph ? code : kGlyphKey | glyph;
+}
+
+std::optional<uint16_t> IFont::glyphOfKey(uint32_t key) const {
+  const auto number = static_cast<uint16_t>(key);
+  const uint16_t glyph = key & kGlyphKey ? number
+                         : cmaps_        ? GlyphOfCID(number)
+                                         : glyphManager_->CodeToGlyph(key);
+  if (glyph == glyphManager_->defaultGlyph()) return std::nullopt;
+  return glyph;
+}
+
+const TGlyph* IFont::useKey(uint32_t key) {
+  if (const TGlyph* record = glyphManager_->FindByUnicode(key)) return record;
+  const auto glyph = glyphOfKey(key);
+  if (!glyph) return nullptr;
+  const uint16_t width = glyphManager_->GetGlyphWidth(*glyph);
+  uint16_t place = *glyph, code = static_cast<uint16_t>(key);
+  if (!cmaps_ || IsEmbedded()) {
+    // The place is the code, unless the glyph has it for another character already: each character needs a
+    // code of its own to come back when the text is read.
+    place = AddSubsetGlyph(*glyph);
+    code = place;
+    if (glyphManager_->FindByCode(code) && nextCode_ != 0) code = nextCode_;
+    if (code >= nextCode_ && nextCode_ != 0) nextCode_ = static_cast<uint16_t>(code + 1);
+  }
+  glyphManager_->AddGlyph(key, place, width, code);
+  return &glyphManager_->records().back();
+}
+
+std::u16string IFont::textOf(const TGlyph& record) const {
+  if (record.unicode & kGlyphKey) return u"\uFFFD";
+  std::u16string text;
+  if (cmaps_) {
+    if (cmaps_->unicode) text = cmaps_->unicode->CodeToUnicode(record.unicode);
+  } else if (isNativeCJK(baseCodePage_)) {
+    std::string code;
+    if (record.unicode > 0xFF) code += static_cast<char>(record.unicode >> 8);
+    code += static_cast<char>(record.unicode);
+    text = ConvertCJKText(converterFor(baseCodePage_), code);
+  } else {
+    appendUtf16(text, record.unicode);
+  }
+  return text == std::u16string_view(u"\0", 1) ? std::u16string() : text;
 }
 
 }  // namespace DRV_FONT

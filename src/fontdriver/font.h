@@ -4,20 +4,71 @@
 //   double width = font.GetTextWidth(text, spacing);
 //   TextRun run = font.WriteTextW(out, text, spacing);   // inside an open "(" of a TJ array
 //
-// The classes of pdffonts/ derive from it. A font belongs to the document; its handle is its index there.
+// Fonts with one byte a code serve one code page. All others ("CID fonts") have two bytes a code and take
+// Unicode; which text they are given says their ConversionKind. Every character written is recorded as a used
+// glyph, from which the font dictionary, the widths and the embedded subset are made.
+//
+// The classes of pdffonts/ derive from it: they load the font program and write the objects of the font. A
+// font belongs to the document; its handle is its index there. Errors are thrown as CDrvException.
 #pragma once
 
 #include <array>
 #include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
+#include <unordered_set>
 #include <vector>
 
+#include "fontdriver/cmap/cmap.h"
 #include "fontdriver/font_types.h"
+#include "fontdriver/glyph_manager.h"
+#include "fontdriver/text/code_pages.h"
+#include "foundation/font_name.h"
 #include "foundation/object.h"
 #include "foundation/stream.h"
 
 namespace DRV_FONT {
+
+// Which class a font is; the numbers are those of the records that describe fonts.
+enum class FontKind : int32_t {
+  OpenType,
+  OpenTypeAnsi,
+  StdFont,
+  TrueType,
+  TrueTypeAnsi,
+  Type0,
+  Type1,
+  Type1Ansi,
+  Type1C,
+  Type3,
+};
+
+// The numbers are the script constants.
+enum EFontType : int32_t { ftMMType1, ftTrueType, ftType0, ftType1, ftType3 };
+enum EFontFileSubtype : int32_t {
+  ffsType1C,
+  ffsCIDFontType0C,
+  ffsOpenType,
+  ffsOpenTypeC,
+  ffsCIDFontType2,
+  ffsNoSubtype = 9,
+};
+
+// How text becomes codes.
+enum class ConversionKind : int32_t {
+  SingleByte,    // each byte is a code
+  Unicode,       // 8-bit text in code page 1252, or UTF-16
+  CJKCodePage,   // 8-bit text in a multi-byte code page, which is converted to Unicode first
+  DoubleByte,    // the font's own CJK codes: a byte from 0x81 on begins a code of two
+  GlyphIndexes,  // numbers of glyphs
+  ExternalCMap,  // codes of a CMap that the caller chose
+};
+
+constexpr int32_t kBadCodePage = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 141);
+constexpr int32_t kMissingGlyph = DEDIRO::errorCode(DEDIRO::E_FATAL_ERROR, 309);
 
 // What the graphics state adds to the widths of the glyphs; the scaling is a percentage.
 struct TextSpacing {
@@ -32,63 +83,221 @@ struct TextRun {
   int64_t bytes = 0;  // appended to the stream
 };
 
+// A code that stands in a string of a PDF.
+struct DecodedCode {
+  size_t length = 0;  // bytes that it takes, never 0
+  float width = 0;    // thousandths of an em
+  bool isSpace = false;
+  std::u16string text = {};  // empty when the font does not know
+};
+
 class IFont : public DEDIRO::CBaseResource {
  public:
-  explicit IFont(uint32_t handle) : CBaseResource(DEDIRO::ResourceKind::Font), handle_(handle) {}
+  IFont(uint32_t handle, FontKind kind)
+      : CBaseResource(DEDIRO::ResourceKind::Font), handle_(handle), kind_(kind) {}
 
+  // Who it is.
   uint32_t GetHandle() const { return handle_; }
-  virtual const std::string& GetBaseFont() const = 0;
-  int32_t GetCodePage() const { return codePage_; }
+  FontKind GetFontKind() const { return kind_; }
+  virtual EFontType GetFontType() const = 0;
+  virtual EFontFileSubtype GetFontFileType() const { return ffsNoSubtype; }
+  virtual int32_t GetFontIndex() const { return -1; }                            // 0 to 13: a standard font
+  const std::string& GetBaseFont() const { return baseFont_; }                   // the PostScript name
+  const DEDIRO::HashedNameList& GetFamilyNames() const { return familyNames_; }  // the main one first
+  std::u16string_view GetFamilyName() const {
+    return familyNames_.empty() ? std::u16string_view() : familyNames_.front().text;
+  }
+  bool HasFamilyName(DEDIRO::NameHash mode, uint32_t hash) const;
+  bool MatchesFontKey(DEDIRO::NameHash mode, uint32_t hash) const {  // the hash of the PostScript name
+    return baseFontHashes_[static_cast<size_t>(mode)] == hash;
+  }
+  virtual std::string_view GetFontFilePath() const { return {}; }
+  // Searches for a font that is loaded already pass this one by.
+  bool IsHiddenFromLookup() const { return hidden_; }
+  void HideFromLookup() { hidden_ = true; }
+
+  // Code pages.
+  int32_t GetCodePage() const { return codePage_; }          // as asked for
+  int32_t GetBaseCodePage() const { return baseCodePage_; }  // in effect
+  // Other text for a CID font that is loaded already; false, and nothing else changed, for other fonts.
+  bool SetCodePage(int32_t codePage);
+  bool IsCIDFont() const { return conversion_ != ConversionKind::SingleByte; }
+  // Takes Unicode and everything that is converted to it.
+  bool IsCIDKeyed() const { return IsCIDFont() && conversion_ != ConversionKind::DoubleByte; }
+  bool TakesUnicode() const {
+    return conversion_ == ConversionKind::SingleByte || conversion_ == ConversionKind::Unicode;
+  }
+  const TCMapPair* GetExtCMap() const { return cmaps_; }  // null except with code page cpExtCMap
+  bool IsVertical() const { return cmaps_ && cmaps_->encoding && cmaps_->encoding->GetWMode() == 1; }
+  // 8-bit text is Hebrew, which the caller puts into visual order before writing.
+  bool IsBidi() const { return isHebrewCodePage(codePage_); }
+  const EncodingMap& GetEncodingMap() const { return encoding_; }  // the character of each byte code
 
   double GetFontSize() const { return size_; }
-  void SetFontSize(double size) { size_ = size; }
-  uint32_t GetStyle() const { return style_; }
-  void SetStyle(uint32_t style) { style_ = style; }
-  uint32_t GetFileStyle() const { return fileStyle_; }
+  double GetScale() const { return scale_; }
+  void SetFontSize(double size);
 
+  // Style words; the file style is that of the font program.
+  uint32_t GetStyle() const { return metrics_.style; }
+  void SetStyle(uint32_t style) { metrics_.style = style; }
+  // With `keepFileStyle` only underline and strike-out come from `style`. Returns the new style.
+  uint32_t ChangeStyle(bool keepFileStyle, uint32_t style);
+  uint32_t GetFileStyle() const { return metrics_.fileStyle; }
+
+  // Metrics, scaled by the font size. The record has them in thousandths of an em.
+  const TFontMetrics& GetMetrics() const { return metrics_; }
   double GetAscent() const { return scaled(metrics_.ascent); }
   double GetDescent() const { return scaled(metrics_.descent); }
   double GetCapHeight() const { return scaled(metrics_.capHeight); }
+  double GetAvgWidth() const { return scaled(metrics_.avgWidth); }
+  double GetLineHeight() const { return scaled(metrics_.lineHeight); }
   double GetUnderlinePos() const { return scaled(metrics_.underlinePosition); }
   double GetUnderlineThickness() const { return scaled(metrics_.underlineThickness); }
   double GetStrikeoutPos() const { return scaled(metrics_.strikeoutPosition); }
+  double GetStrikeoutSize() const { return scaled(metrics_.strikeoutSize); }
+  double GetSpaceWidth(double size) const;
+  bool IsFixedPitch() const { return metrics_.fixedPitch; }
+  bool IsSymbolic() const { return metrics_.symbolic; }
+  virtual uint32_t GetFlags() const = 0;  // /Flags of the font descriptor
+  // The 256 widths of a font with one byte a code, in thousandths of an em; empty for CID fonts.
+  std::span<const float> GetWidths() const { return widths_; }
+
+  // Embedding.
+  virtual bool IsEmbedded() const { return false; }
+  // The licence in the font program forbids it. A warning is due once a font.
+  virtual bool IsEmbeddingRestricted() const { return false; }
+  bool WasRestrictionReported() const { return restrictionReported_; }
+  void SetRestrictionReported() { restrictionReported_ = true; }
 
   // Measuring counts the character spacing between the characters, writing behind each of them.
-  double GetTextWidth(std::string_view text, const TextSpacing& spacing) const;
+  double GetTextWidth(std::string_view text, const TextSpacing& spacing);
   double GetTextWidthW(std::u16string_view text, const TextSpacing& spacing);
 
-  // Append the codes of the text, escaped for a PDF string.
+  // Append the codes of the text, escaped for a PDF string. A space in a CID font can end the string, write
+  // an adjustment and begin a new one.
   TextRun WriteTextA(DEDIRO::CStream& out, std::string_view text, const TextSpacing& spacing);
   TextRun WriteTextW(DEDIRO::CStream& out, std::u16string_view text, const TextSpacing& spacing);
+  // The same with an advance for each UTF-16 unit, in text-space units, or with none. Returns the bytes
+  // appended.
+  int64_t WriteTextCodes(DEDIRO::CStream& out, std::u16string_view text, std::span<const int32_t> advances,
+                         float scaling);
+  uint32_t GetUseCount() const { return useCount_; }  // of writing calls
 
-  // Characters that the font does not have are written as "?" and counted once each.
+  // The codes as they stand in the strings of the document.
+  virtual DecodedCode DecodeCode(std::string_view codes) const;
+  double GetTextWidthA(std::string_view codes, const TextSpacing& spacing) const;
+  // Measures the first code and returns the bytes it takes; 0 for an empty text.
+  size_t MeasureNextChar(std::string_view codes, double& width, std::u16string& text,
+                         const TextSpacing& spacing) const;
+  // The whole string: its width, and its characters, with a 0 for a code without any.
+  double MeasureTextUnicode(std::string_view codes, std::u16string& text, const TextSpacing& spacing) const;
+  // Records codes as used, as if they had been written. A code without a glyph throws kMissingGlyph. CID
+  // fonts have recorded theirs.
+  void AddUsedCodes(std::string_view codes);
+
+  // Makes a font with one byte a code fit for text that is not known yet: all its codes count as used.
+  // InitEncoding is for the fonts of form fields, which share the document's PDFDocEncoding object.
+  virtual void InitEncoding(DEDIRO::CBaseObject& pdfDocEncoding) {}
+  virtual void FinishWidths() {}
+
+  // The characters that the font does not have, each once. They are written as "?" or the default glyph.
+  const std::vector<uint32_t>& GetMissingCodes() const { return missing_; }
   uint32_t GetMissingGlyphs() const { return static_cast<uint32_t>(missing_.size()); }
-  uint32_t GetNewMissingGlyphs();
+  uint32_t GetNewMissingGlyphs();  // since the last call
+
+  void setNames(std::string baseFont, std::span<const std::u16string> families);
 
  protected:
-  // The Unicode value (0 for none) and the width of every code. Call it once the code page is known.
-  void setCodes(int32_t codePage, const std::array<char16_t, 256>& encoding,
-                const std::array<uint16_t, 256>& widths);
-  const std::array<char16_t, 256>& encoding() const { return encoding_; }
+  // Both need the metrics. `asked` is the code page that the caller wanted, `codePage` the one in effect.
+  // One byte a code: the character and the width of each. With `recordUse` AddCode is called for every code
+  // that is used.
+  void startSingleByteFont(int32_t asked, int32_t codePage, const EncodingMap& encoding,
+                           const std::array<uint16_t, 256>& widths, bool recordUse);
+  // Two bytes a code. Needs the glyph manager; the default glyph and the space are used from now on.
+  void startCIDFont(int32_t asked, int32_t codePage, const EncodingMap& encoding, const TCMapPair* cmaps);
+
+  // A byte code is used for the first time. False when the font has no glyph for it.
+  virtual bool AddCode(uint8_t code) { return true; }
+  // CID fonts: the place of a glyph in the embedded font, where it is added.
+  virtual uint16_t AddSubsetGlyph(uint16_t glyph) { return glyph; }
+  void setCodeWidth(uint8_t code, uint16_t width);
+  // The glyph that draws a CID of the external CMap.
+  virtual uint16_t GlyphOfCID(uint16_t cid) const;
+  // What a record of a CID font means, for text extraction; empty when nobody knows.
+  std::u16string textOf(const TGlyph& record) const;
+  void AddMissingChar(uint32_t code);
 
   TFontMetrics metrics_;
-  uint32_t style_ = fsRegular;
-  uint32_t fileStyle_ = fsRegular;
+  std::shared_ptr<IGlyphManager> glyphManager_;
 
  private:
-  double scaled(double thousandths) const { return thousandths * size_ / 1000; }
+  friend class CIDTextWriter;  // text_writer.cpp
+
+  // What is known of a byte code: its width, and these bits.
+  enum CodeState : uint32_t {
+    kWidth = 0xFFFF,
+    kNew = 1 << 16,          // not recorded yet
+    kNoCharacter = 2 << 16,  // written as "?"
+    kBelowFirst = 4 << 16,   // left out
+    kNoGlyph = 8 << 16,
+  };
+  struct TextSum {
+    uint64_t width = 0;  // thousandths of an em
+    uint32_t characters = 0;
+    uint32_t spaces = 0;
+  };
+
+  double scaled(double thousandths) const { return thousandths * scale_; }
+  double widthOf(const TextSum& sum, uint32_t gaps, const TextSpacing& spacing) const;
+  void setCodePages(int32_t asked, int32_t codePage, const EncodingMap& encoding);
+
+  // One byte a code.
   uint8_t UnicodeToCode(char16_t unit);
   std::string toCodes(std::u16string_view text);
-  TextRun measure(std::string_view codes) const;
+  TextSum sumOf(std::string_view codes, uint32_t& states) const;
+  std::string printable(std::string_view codes) const;
+  void useCodes(std::string_view codes);
+
+  template <class Text>
+  TextRun writeText(DEDIRO::CStream& out, Text text, const TextSpacing& spacing);
+  template <class Text>
+  double measureText(Text text, const TextSpacing& spacing);
+  void WriteKerningClamped(DEDIRO::CStream& out, int64_t wanted, double natural, double& carry) const;
+
+  // CID fonts. A used glyph is found by its key: the character, the CID of an external CMap, or the font's
+  // own CJK code; for a glyph that none of them leads to its number with a mark.
+  uint32_t keyOfGlyph(uint16_t glyph) const;
+  bool isSpaceCID(uint16_t cid) const;
+  std::optional<uint16_t> glyphOfKey(uint32_t key) const;
+  const TGlyph* useKey(uint32_t key);  // null for a character that the font does not have
 
   uint32_t handle_;
+  FontKind kind_;
+  std::string baseFont_;
+  DEDIRO::NameHashes baseFontHashes_{};
+  DEDIRO::HashedNameList familyNames_;
+  bool hidden_ = false;
+  bool restrictionReported_ = false;
+
   double size_ = 10;
+  double scale_ = 0.01;
   int32_t codePage_ = cp1252;
-  std::array<char16_t, 256> encoding_{};
-  std::array<uint16_t, 256> widths_{};
-  std::vector<std::pair<char16_t, uint8_t>>
-      codes_;  // the upper half of the encoding, sorted by Unicode value
-  std::vector<char16_t> missing_;
+  int32_t baseCodePage_ = cp1252;
+  ConversionKind conversion_ = ConversionKind::SingleByte;
+  const TCMapPair* cmaps_ = nullptr;
+
+  EncodingMap encoding_{};
+  ReverseEncoding codes_;
+  std::array<uint32_t, 256> codeStates_{};
+  std::vector<float> widths_;
+  uint16_t spaceWidth_ = 0;
+  uint16_t spaceGlyph_ = 0;  // CID fonts: number in the font program
+  uint16_t spaceCode_ = 0;   // ... and the code in the strings
+  uint16_t nextCode_ = 0;    // ... behind the highest one in use
+  uint32_t useCount_ = 0;
+
+  std::vector<uint32_t> missing_;
+  std::unordered_set<uint32_t> knownMissing_;
   size_t reportedMissing_ = 0;
 };
 

@@ -5,6 +5,8 @@
 
 #include "foundation/encoding.h"
 #include "objects/key_writer.h"
+#include "pdffonts/font_flags.h"
+#include "pdffonts/host_font.h"
 
 namespace Vidudi {
 namespace {
@@ -15,112 +17,242 @@ struct TextWidths {
 };
 #include "pdffonts/standard_widths.inc"
 
+using DEDIRO::NameHash;
+using DRV_FONT::EncodingMap;
 using DRV_FONT::fsBoldWeight;
 using DRV_FONT::fsItalic;
 using DRV_FONT::fsRegular;
 
-constexpr int kFixedWidth = -1;
-constexpr int kOwnCodes = -2;
-
-struct StandardFont {
-  const char* name;
-  const char* family;
-  uint32_t style;
-  int column;  // of kTextWidths
-  DRV_FONT::TFontMetrics metrics;
-};
-constexpr std::array<StandardFont, kStandardFonts> kFonts = {{
-    {"Courier", "Courier", fsRegular, kFixedWidth, {629, -157, 562, -100, 50, 281, 50, 0, true}},
-    {"Courier-Bold", "Courier", fsBoldWeight, kFixedWidth, {629, -157, 562, -100, 50, 281, 50, 0, true}},
-    {"Courier-Oblique",
-     "Courier",
-     fsRegular | fsItalic,
-     kFixedWidth,
-     {629, -157, 562, -100, 50, 281, 50, -12, true}},
-    {"Courier-BoldOblique",
-     "Courier",
-     fsBoldWeight | fsItalic,
-     kFixedWidth,
-     {629, -157, 562, -100, 50, 281, 50, -12, true}},
-    {"Helvetica", "Helvetica", fsRegular, 0, {718, -207, 718, -100, 50, 259, 50, 0, false}},
-    {"Helvetica-Bold", "Helvetica", fsBoldWeight, 1, {718, -207, 718, -100, 50, 259, 50, 0, false}},
-    {"Helvetica-Oblique",
-     "Helvetica",
-     fsRegular | fsItalic,
-     0,
-     {718, -207, 718, -100, 50, 259, 50, -12, false}},
-    {"Helvetica-BoldOblique",
-     "Helvetica",
-     fsBoldWeight | fsItalic,
-     1,
-     {718, -207, 718, -100, 50, 259, 50, -12, false}},
-    {"Times-Roman", "Times", fsRegular, 2, {683, -217, 662, -100, 50, 231, 50, 0, false}},
-    {"Times-Bold", "Times", fsBoldWeight, 3, {683, -217, 676, -100, 50, 238, 50, 0, false}},
-    {"Times-Italic", "Times", fsRegular | fsItalic, 4, {683, -217, 653, -100, 50, 226, 50, -12, false}},
-    {"Times-BoldItalic",
-     "Times",
-     fsBoldWeight | fsItalic,
-     5,
-     {683, -217, 669, -100, 50, 234, 50, -12, false}},
-    {"Symbol", "Symbol", fsRegular, kOwnCodes, {1010, -293, 717, -100, 50, 258, 50, 0, false}},
-    {"ZapfDingbats", "ZapfDingbats", fsRegular, kOwnCodes, {820, -143, 677, -100, 50, 338, 50, 0, false}},
-}};
+constexpr int32_t kUnknownConstant = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 234);
 constexpr int32_t kSymbol = 12;
+constexpr uint16_t kFixedWidth = 600;
 
-uint16_t textWidth(char16_t unicode, size_t column) {
-  const auto place = std::lower_bound(kTextWidths.begin(), kTextWidths.end(), unicode,
-                                      [](const TextWidths& row, char16_t u) { return row.unicode < u; });
+constexpr std::array<StandardFontInfo, kStandardFonts> kInfo = {{
+    {"Courier", "Courier", u"Courier", fsRegular, "/Cour", "Courier New"},
+    {"Courier-Bold", "Courier", u"Courier", fsBoldWeight, "/CoBo", "Courier New"},
+    {"Courier-Oblique", "Courier", u"Courier", fsRegular | fsItalic, "/CoOb", "Courier New"},
+    {"Courier-BoldOblique", "Courier", u"Courier", fsBoldWeight | fsItalic, "/CoBO", "Courier New"},
+    {"Helvetica", "Helvetica", u"Helvetica", fsRegular, "/Helv", "Arial"},
+    {"Helvetica-Bold", "Helvetica", u"Helvetica", fsBoldWeight, "/HeBo", "Arial"},
+    {"Helvetica-Oblique", "Helvetica", u"Helvetica", fsRegular | fsItalic, "/HeOb", "Arial"},
+    {"Helvetica-BoldOblique", "Helvetica", u"Helvetica", fsBoldWeight | fsItalic, "/HeBO", "Arial"},
+    {"Times-Roman", "Times", u"Times", fsRegular, "/TiRo", "Times New Roman"},
+    {"Times-Bold", "Times", u"Times", fsBoldWeight, "/TiBo", "Times New Roman"},
+    {"Times-Italic", "Times", u"Times", fsRegular | fsItalic, "/TiIt", "Times New Roman"},
+    {"Times-BoldItalic", "Times", u"Times", fsBoldWeight | fsItalic, "/TiBI", "Times New Roman"},
+    {"Symbol", "Symbol", u"Symbol", fsRegular, "/Symb", "Symbol"},
+    {"ZapfDingbats", "ZapfDingbats", u"ZapfDingbats", fsRegular, "/ZaDb", "ITC Zapf Dingbats"},
+}};
+
+struct MetricsRow {
+  uint16_t weight;
+  int16_t ascent, descent, capHeight;
+  int16_t strikeoutPosition;
+  float italicAngle;
+  std::array<int16_t, 4> box;
+};
+constexpr std::array<MetricsRow, kStandardFonts> kMetrics = {{
+    {500, 629, -157, 562, 281, 0, {-6, -249, 639, 803}},
+    {700, 629, -157, 562, 281, 0, {-88, -249, 697, 811}},
+    {500, 629, -157, 562, 281, -12, {-6, -249, 639, 803}},
+    {700, 629, -157, 562, 281, -12, {-88, -249, 697, 811}},
+    {500, 718, -207, 718, 259, 0, {-166, -225, 1000, 931}},
+    {700, 718, -207, 718, 259, 0, {-170, -228, 1003, 962}},
+    {500, 718, -207, 718, 259, -12, {-166, -225, 1000, 931}},
+    {700, 718, -207, 718, 259, -12, {-170, -228, 1003, 962}},
+    {500, 683, -217, 662, 231, 0, {-168, -218, 1000, 898}},
+    {700, 683, -217, 676, 238, 0, {-168, -218, 1000, 935}},
+    {500, 683, -217, 653, 226, -12, {-169, -217, 1010, 883}},
+    {700, 683, -217, 669, 234, -12, {-200, -218, 996, 921}},
+    {500, 1010, -293, 717, 258, 0, {-180, -293, 1090, 1010}},
+    {500, 820, -143, 677, 338, 0, {-1, -143, 981, 820}},
+}};
+
+bool isFixedPitch(int32_t index) { return index < 4; }
+
+// The columns of kTextWidths: Helvetica, Helvetica-Bold (slanted ones are as wide) and the four Times.
+size_t columnOf(int32_t index) { return static_cast<size_t>(index < 8 ? (index - 4) % 2 : index - 6); }
+
+uint16_t textWidth(char16_t unicode, size_t column, uint16_t otherwise) {
+  const auto place = std::ranges::lower_bound(kTextWidths, unicode, {}, &TextWidths::unicode);
   const bool found = place != kTextWidths.end() && place->unicode == unicode;
-  return found ? place->widths[column] : 0;
+  return found ? place->widths[column] : otherwise;
 }
 
-}  // namespace
+std::array<uint16_t, 256> widthsOf(int32_t index, int32_t codePage, const EncodingMap& encoding) {
+  if (index == kSymbol) return kSymbolWidths;
+  if (index > kSymbol) return kDingbatsWidths;
+  std::array<uint16_t, 256> widths;
+  widths.fill(kFixedWidth);
+  if (isFixedPitch(index)) return widths;
+  const size_t column = columnOf(index);
+  const uint16_t otherwise = textWidth(codePage == DRV_FONT::cp1252 ? u'\u2022' : u' ', column, 0);
+  std::ranges::transform(encoding, widths.begin(),
+                         [&](char16_t unicode) { return textWidth(unicode, column, otherwise); });
+  return widths;
+}
 
-int32_t FindStdFont(std::string_view name, uint32_t style) {
-  const uint32_t row =
-      DRV_FONT::weightOf(style) > 600 || (DRV_FONT::weightOf(style) == 0 && style & DRV_FONT::fsBold)
-          ? fsBoldWeight
-          : fsRegular;
-  const uint32_t wanted = row | (style & fsItalic);
-  for (size_t i = 0; i < kFonts.size(); ++i) {
-    const bool single = static_cast<int32_t>(i) >= kSymbol;
-    if (name == kFonts[i].family && (single || kFonts[i].style == wanted)) return static_cast<int32_t>(i);
-  }
-  for (size_t i = 0; i < kFonts.size(); ++i) {
-    if (name == kFonts[i].name) return static_cast<int32_t>(i);
+bool takesCodePage(int32_t codePage) {
+  return codePage == DRV_FONT::cp1252 || codePage == DRV_FONT::cpSymbol || codePage == DRV_FONT::cpMacRoman ||
+         codePage == DRV_FONT::cpAdobeStd || codePage == DRV_FONT::cpPDFDocEnc;
+}
+bool isLatinCodePage(int32_t codePage) {
+  return codePage == DRV_FONT::cp1252 || codePage == DRV_FONT::cpMacRoman;
+}
+
+// `matchesName` and `matchesFamily` test a row of the table.
+template <class MatchesName, class MatchesFamily>
+int32_t find(uint32_t style, int32_t selMode, MatchesName matchesName, MatchesFamily matchesFamily) {
+  const uint32_t row = DRV_FONT::weightOf(style) > 600 ? fsBoldWeight : fsRegular;
+  for (int32_t index = 0; index < kStandardFonts; ++index) {
+    const StandardFontInfo& font = kInfo[static_cast<size_t>(index)];
+    if (selMode != smFamilyName) {
+      if (matchesName(font)) return index;
+    } else if (matchesFamily(font) && (index >= kSymbol || font.style == (row | (style & fsItalic)))) {
+      return index;
+    }
   }
   return -1;
 }
 
-CPDFStdFont::CPDFStdFont(uint32_t handle, int32_t index, uint32_t style)
-    : IFont(handle), index_(index), name_(kFonts[static_cast<size_t>(index)].name) {
-  const StandardFont& font = kFonts[static_cast<size_t>(index)];
-  metrics_ = font.metrics;
-  fileStyle_ = font.style;
-  style_ = style;
+}  // namespace
 
-  std::array<char16_t, 256> encoding{};
-  std::array<uint16_t, 256> widths{};
-  if (font.column == kOwnCodes) {
-    for (size_t code = 0; code < 256; ++code) encoding[code] = static_cast<char16_t>(0xF000 + code);
-    widths = index == kSymbol ? kSymbolWidths : kDingbatsWidths;
-  } else {
-    for (size_t code = 0; code < 256; ++code) {
-      encoding[code] = DEDIRO::WinAnsiToUnicode(static_cast<uint8_t>(code));
-      widths[code] =
-          font.column == kFixedWidth ? 600 : textWidth(encoding[code], static_cast<size_t>(font.column));
-    }
-    encoding[0xA0] = 0x20;
+const StandardFontInfo& GetStdFontInfo(int32_t index) { return kInfo.at(static_cast<size_t>(index)); }
+
+int32_t CPDFStdFntHdlr::FindStdFontA(std::string_view name, uint32_t style, int32_t codePage,
+                                     int32_t selMode) const {
+  if (!useStdFonts_ || codePage == DRV_FONT::cpGlyphIndexes) return -1;
+  const int32_t index = find(
+      style, selMode, [&](const auto& font) { return name == font.name; },
+      [&](const auto& font) { return name == font.family; });
+  return index >= kSymbol || isLatinCodePage(codePage) ? index : -1;
+}
+
+int32_t CPDFStdFntHdlr::FindStdFontW(std::u16string_view name, uint32_t style, int32_t codePage,
+                                     int32_t selMode) const {
+  return FindStdFontA(DEDIRO::UnicodeToAnsi(name), style, codePage, selMode);
+}
+
+int32_t CPDFStdFntHdlr::FindStdFontByHash(NameHash mode, uint32_t hash, uint32_t style, int32_t codePage,
+                                          int32_t selMode) const {
+  if (!useStdFonts_ || codePage == DRV_FONT::cpGlyphIndexes) return -1;
+  const auto hashOf = [mode](const char* name) {
+    return DEDIRO::CalcNameHashes(name)[static_cast<size_t>(mode)];
+  };
+  const int32_t index = find(
+      style, selMode, [&](const auto& font) { return hashOf(font.name) == hash; },
+      [&](const auto& font) { return hashOf(font.family) == hash; });
+  return index >= kSymbol || selMode == smFamilyName || isLatinCodePage(codePage) ? index : -1;
+}
+
+CPDFStdFont::CPDFStdFont(uint32_t handle, int32_t index, uint32_t style, int32_t codePage)
+    : IFont(handle, DRV_FONT::FontKind::StdFont), index_(index) {
+  if (index < 0 || index >= kStandardFonts) throw DEDIRO::CDrvException(kUnknownConstant);
+  if (!takesCodePage(codePage)) throw DEDIRO::CDrvException(kNoUnicodeInType1);
+  const MetricsRow& row = kMetrics[static_cast<size_t>(index)];
+  const StandardFontInfo& info = GetStdFontInfo(index);
+  metrics_.ascent = row.ascent;
+  metrics_.descent = row.descent;
+  metrics_.capHeight = row.capHeight;
+  metrics_.underlinePosition = -100;
+  metrics_.underlineThickness = metrics_.strikeoutSize = 50;
+  metrics_.strikeoutPosition = row.strikeoutPosition;
+  metrics_.italicAngle = row.italicAngle;
+  metrics_.fixedPitch = isFixedPitch(index);
+  metrics_.weight = row.weight;
+  metrics_.fontBBox = row.box;
+  metrics_.lineHeight = static_cast<uint16_t>(row.box[3] - row.box[1]);
+  metrics_.firstChar = 32;
+  metrics_.lastChar = 255;
+  metrics_.style = style;
+  metrics_.fileStyle = info.style;
+  const std::u16string family = info.familyUnicode;
+  setNames(info.name, {&family, 1});
+  start(index >= kSymbol ? DRV_FONT::cpSymbol : codePage);
+}
+
+void CPDFStdFont::start(int32_t codePage) {
+  EncodingMap encoding{};
+  if (codePage == DRV_FONT::cpSymbol && index_ < kSymbol) codePage = DRV_FONT::cpAdobeStd;
+  DRV_FONT::InitCodePageMap(codePage, 0xF000, encoding);
+  if (codePage == DRV_FONT::cp1252) encoding[0xA0] = u' ';
+  if (codePage == DRV_FONT::cpMacRoman) encoding[0xCA] = u' ';
+  metrics_.symbolic = index_ >= kSymbol;
+  const auto widths = widthsOf(index_, codePage, encoding);
+  metrics_.missingWidth = widths[' '];
+  // A font of form fields is still found by the code page that was asked for.
+  startSingleByteFont(isFormFont_ ? GetCodePage() : codePage, codePage, encoding, widths,
+                      replacement_ != nullptr);
+  if (codePage == DRV_FONT::cpPDFDocEnc && !encoding_) {
+    ownEncoding_ = CPDFEncoding::PDFDoc();
+    encoding_ = ownEncoding_.get();
   }
-  setCodes(font.column == kOwnCodes ? DRV_FONT::cpSymbol : DRV_FONT::cp1252, encoding, widths);
+}
+
+uint32_t CPDFStdFont::GetFlags() const {
+  const bool hasOwnCodes =
+      GetBaseCodePage() == DRV_FONT::cpSymbol || GetBaseCodePage() == DRV_FONT::cpAdobeStd;
+  return FlagsOf(metrics_) | (hasOwnCodes ? kFontSymbolic : kFontNonsymbolic);
+}
+
+void CPDFStdFont::InitEncoding(DEDIRO::CBaseObject& pdfDocEncoding) {
+  isFormFont_ = true;
+  if (GetResName().empty()) SetResName(GetStdFontInfo(index_).formName);
+  if (index_ >= kSymbol) return;
+  encoding_ = &pdfDocEncoding;
+  ownEncoding_.reset();
+  start(DRV_FONT::cpPDFDocEnc);
+}
+
+void CPDFStdFont::ReplaceWith(CPDFFontBase& font) {
+  const CPDFEncoding own(GetCodePage() == DRV_FONT::cpMacRoman   ? BaseEncoding::MacRoman
+                         : GetCodePage() == DRV_FONT::cpAdobeStd ? BaseEncoding::None
+                                                                 : BaseEncoding::WinAnsi);
+  font.SetInUse();
+  font.HideFromLookup();
+  font.ApplyPDFEncoding(ownEncoding_ ? ownEncoding_.get() : &own, false, IsSymbolic());
+  replacement_ = &font;
+  start(GetCodePage());
+  imposedWidths_.assign(GetWidths().begin(), GetWidths().end());
+  font.ResetUsedGlyphs(imposedWidths_);
+}
+
+bool CPDFStdFont::AddCode(uint8_t code) {
+  const char c = static_cast<char>(code);
+  if (replacement_) replacement_->GetCharWidths(imposedWidths_, {&c, 1});
+  return true;
+}
+
+// References to this font reach the dictionary of the one that replaces it.
+uint32_t CPDFStdFont::AssignNumber(uint32_t next, bool defer, bool assign) {
+  if (!replacement_) return CBaseObject::AssignNumber(next, defer, assign);
+  next = replacement_->AssignNumber(next, defer, assign);
+  if (replacement_->IsPending()) SetPending();
+  if (replacement_->IsNumbered()) {
+    SetNumber(replacement_->GetNumber());
+    SetNumbered();
+  }
+  return next;
+}
+
+void CPDFStdFont::VisitParts(const PartVisitor& visit) {
+  replacement_ ? replacement_->VisitParts(visit) : visit(encoding_);
 }
 
 int32_t CPDFStdFont::WriteObject(ObjectWriter& writer) {
+  if (replacement_) return replacement_->beginWriting() ? replacement_->WriteObject(writer) : 0;
   ObjectDict font(writer, GetNumber());
   font.Name("/Type", "/Font");
   font.Name("/Subtype", "/Type1");
-  font.Name("/BaseFont", "/" + name_);
-  if (GetCodePage() == DRV_FONT::cp1252) font.Name("/Encoding", "/WinAnsiEncoding");
+  if (isFormFont_) font.Name("/Name", GetResName());
+  font.Name("/BaseFont", "/" + GetBaseFont());
+  if (encoding_) {
+    font.Ref("/Encoding", encoding_);
+  } else if (GetCodePage() == DRV_FONT::cp1252) {
+    font.Name("/Encoding", "/WinAnsiEncoding");
+  } else if (GetCodePage() == DRV_FONT::cpMacRoman) {
+    font.Name("/Encoding", "/MacRomanEncoding");
+  }
   return font.End();
 }
 

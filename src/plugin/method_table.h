@@ -98,6 +98,8 @@ Result scriptResult(Value value, Kind kind) {
       return BuildHostStringUTF16(value).release();
   } else if constexpr (std::is_same_v<Result, intptr_t> && sizeof(Value) == sizeof(int32_t)) {
     return static_cast<int32_t>(value);  // signed, as the constants are
+  } else if constexpr (std::is_same_v<Result, HostObject*>) {
+    return value;  // new, or nil
   } else if constexpr (!std::is_void_v<Result>) {
     return kind == Kind::boolean ? value != 0 : value;
   }

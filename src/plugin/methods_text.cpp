@@ -24,6 +24,8 @@ const MethodDefinition rows[] = {
            Utf16N),
     METHOD("GetTextWidthAnsi(aText as string) as double", rbpdfGetTextWidthA, Silent, AnsiN),
     METHOD("SetTextDrawMode(Mode as integer) as Boolean", rbpdfSetTextDrawMode, Trace("%s with value: %d\n")),
+    METHOD("SetBidiMode(BidiMode as integer) as Boolean", rbpdfSetBidiMode, Trace("%s with value: %d\n")),
+    METHOD("GetBidiMode as integer", rbpdfGetBidiMode, Silent),
     METHOD("GetTextDrawMode as integer", rbpdfGetTextDrawMode, TraceName),
     METHOD("SetDrawDirection(Direction as integer) as Boolean", rbpdfSetDrawDirection,
            Trace("%s with value: %d\n")),

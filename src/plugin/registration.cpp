@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "plugin/constants.h"
+#include "plugin/font_classes.h"
 #include "plugin/main_class.h"
 #include "plugin/method_table.h"
 #include "plugin/shared_methods.h"
@@ -59,8 +60,9 @@ void RegisterClassDefinition(ClassDefinition& definition) {
 void PluginEntry() {
   completeMainClass();
   // In this order: a class comes after the classes that it derives from.
-  for (ClassDefinition* definition : {&rectClass, &intRectClass, &matrixClass, &missingFunctionException,
-                                      &notInitializedException, &errorException, &mainClass})
+  for (ClassDefinition* definition :
+       {&rectClass, &intRectClass, &matrixClass, &missingFunctionException, &notInitializedException,
+        &errorException, &fontClass, &cmapClass, &mainClass})
     RegisterClassDefinition(*definition);
 }
 

@@ -17,10 +17,12 @@ class Road : public testing::Test {
  protected:
   // Its errors go into `errors`.
   Value makeDocument() {
-    return host.create("VaveraZuri", {{"Error", [this](auto& a) {
-                                         errors.push_back(a[1].text());
-                                         return 0;
-                                       }}});
+    auto pdf = host.create("VaveraZuri", {{"Error", [this](auto& a) {
+                                             errors.push_back(a[1].text());
+                                             return 0;
+                                           }}});
+    pdf.call("SetUseSystemFonts", false);
+    return pdf;
   }
   void TearDown() override { EXPECT_EQ(Host::living(), 0u) << "references that nobody released"; }
 

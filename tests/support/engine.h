@@ -8,7 +8,11 @@
 
 class Engine {
  public:
-  Engine() : pdf_(rbpdfCreateInstance()) { rbpdfSetOnErrorProc(pdf_, this, &Engine::onError); }
+  // A test names the folders of its fonts.
+  Engine() : pdf_(rbpdfCreateInstance()) {
+    rbpdfSetOnErrorProc(pdf_, this, &Engine::onError);
+    rbpdfSetUseSystemFonts(pdf_, false);
+  }
   Engine(const Engine&) = delete;
   Engine& operator=(const Engine&) = delete;
   ~Engine() { rbpdfDeleteInstance(pdf_); }

@@ -1,14 +1,10 @@
 #include "fontdriver/cmap/cmap_catalogue.h"
 
-#include <sys/stat.h>
-
-#include <algorithm>
-#include <filesystem>
 #include <mutex>
 #include <new>
-#include <set>
 
 #include "fontdriver/cmap/cmap_parser.h"
+#include "fontdriver/host/folder.h"
 #include "foundation/font_name.h"
 #include "foundation/stream.h"
 
@@ -17,18 +13,6 @@ namespace DRV_FONT {
 namespace {
 
 using CMapFile = std::shared_ptr<const TCMapFile>;
-
-// What tells that a file is still the one that was read.
-struct FileStamp {
-  int64_t size = 0;
-  int64_t seconds = 0;
-  int64_t nanoseconds = 0;
-  uint64_t inode = 0;
-
-  explicit FileStamp(const struct stat& s)
-      : size(s.st_size), seconds(s.st_mtim.tv_sec), nanoseconds(s.st_mtim.tv_nsec), inode(s.st_ino) {}
-  bool operator==(const FileStamp&) const = default;
-};
 
 // None when the file is no CMap resource.
 CMapFile readHeader(const std::string& path) {
@@ -51,7 +35,7 @@ CMapFile readHeader(const std::string& path) {
 }
 
 // The headers read by this process, for all documents and threads.
-CMapFile cachedHeader(const std::string& path, const FileStamp& stamp) {
+CMapFile cachedHeader(const FoundFile& found) {
   struct Entry {
     FileStamp stamp;
     CMapFile file;
@@ -60,63 +44,22 @@ CMapFile cachedHeader(const std::string& path, const FileStamp& stamp) {
   static std::unordered_map<std::string, Entry> cache;
   {
     const std::lock_guard lock(mutex);
-    const auto known = cache.find(path);
-    if (known != cache.end() && known->second.stamp == stamp) return known->second.file;
+    const auto known = cache.find(found.path);
+    if (known != cache.end() && known->second.stamp == found.stamp) return known->second.file;
   }
-  CMapFile file = readHeader(path);
+  CMapFile file = readHeader(found.path);
   const std::lock_guard lock(mutex);
-  cache.insert_or_assign(path, Entry{stamp, file});
+  cache.insert_or_assign(found.path, Entry{found.stamp, file});
   return file;
 }
-
-// Collects the CMap files of a folder, in the order of their names.
-class FolderWalk {
- public:
-  explicit FolderWalk(bool recursive) : recursive_(recursive) {}
-
-  void walk(const std::string& folder) {
-    struct stat status;
-    if (stat(folder.c_str(), &status) != 0 || !S_ISDIR(status.st_mode)) return;
-    // Links may lead in a circle.
-    if (!visited_.insert({status.st_dev, status.st_ino}).second) return;
-
-    for (const std::string& name : names(folder)) {
-      const std::string path = folder + (folder.ends_with('/') ? "" : "/") + name;
-      if (stat(path.c_str(), &status) != 0) continue;
-      if (S_ISDIR(status.st_mode)) {
-        if (recursive_) walk(path);
-      } else if (S_ISREG(status.st_mode) && name.find('.') == std::string::npos) {
-        // CMap files have no extension.
-        if (CMapFile file = cachedHeader(path, FileStamp(status))) files.push_back(std::move(file));
-      }
-    }
-  }
-
-  std::vector<CMapFile> files;
-
- private:
-  static std::vector<std::string> names(const std::string& folder) {
-    std::vector<std::string> names;
-    std::error_code error;
-    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end;
-         entry.increment(error)) {
-      std::string name = entry->path().filename().string();
-      if (!name.starts_with('.')) names.push_back(std::move(name));
-    }
-    std::sort(names.begin(), names.end());
-    return names;
-  }
-
-  bool recursive_;
-  std::set<std::pair<dev_t, ino_t>> visited_;
-};
 
 }  // namespace
 
 void CMapCatalogue::SetCMapDir(const std::string& path, bool recursive) {
-  FolderWalk folder(recursive);
-  folder.walk(path);
-  for (CMapFile& file : folder.files) add(std::move(file));
+  for (const FoundFile& found : filesOf(path, recursive)) {
+    if (found.name().find('.') != std::string::npos) continue;  // CMap files have no extension
+    if (CMapFile file = cachedHeader(found)) add(std::move(file));
+  }
 }
 
 void CMapCatalogue::add(CMapFile file) {

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "fontdriver/host/weight_words.h"
 #include "fontdriver/type1/type1_file.h"
 #include "fontdriver/type1/type1_lexer.h"
 #include "fontdriver/type1/type1_program.h"
@@ -16,25 +17,15 @@ namespace {
 constexpr int32_t kMultipleMaster = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 214);
 constexpr int32_t kDamagedEncoding = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 306);
 
-constexpr struct {
-  std::string_view word;
-  uint16_t weight;
-} kWeights[] = {
-    {"Thin", 100},     {"UltraLight", 200}, {"ExtraLight", 200}, {"Light", 300},      {"Book", 400},
-    {"Regular", 400},  {"Normal", 400},     {"Medium", 500},     {"Demi", 600},       {"Semi", 600},
-    {"DemiBold", 600}, {"SemiBold", 600},   {"Bold", 700},       {"ExtraBold", 800},  {"Heavy", 800},
-    {"Black", 900},    {"Ultra", 900},      {"UltraBlack", 900}, {"ExtraBlack", 900}, {"Fat", 1000},
-};
-
 int16_t toInt16(double value) { return static_cast<int16_t>(std::clamp(value, -32768.0, 32767.0)); }
 
 // The first word of a string like (SemiBold Italic).
 uint16_t ParseWeight(const uint8_t*& p, const uint8_t* end) {
   const uint8_t* word = p < end ? DEDIRO::SkipWhiteSpace(p + 1, end) : end;
   const std::string_view name = wordAt(word, end);
-  const auto* known = std::ranges::find(kWeights, name, &std::remove_extent_t<decltype(kWeights)>::word);
+  const auto* known = std::ranges::find(kWeightWords, name, &WeightWord::word);
   p = DEDIRO::SkipString(p, end);
-  return known == std::end(kWeights) ? 500 : known->weight;
+  return known == std::end(kWeightWords) ? 500 : known->weight;
 }
 
 // "[" or "{" and `count` numbers.

@@ -1,0 +1,457 @@
+// IFont: from text to the codes of a PDF string, and how wide it is. Measuring is writing without an output.
+#include <algorithm>
+#include <cmath>
+
+#include "fontdriver/font.h"
+#include "fontdriver/text/cjk.h"
+#include "fontdriver/text/unicode.h"
+#include "foundation/plain_writer.h"
+
+namespace DRV_FONT {
+namespace {
+
+constexpr uint8_t kSpace = 0x20;
+constexpr uint8_t kReplacement = '?';
+constexpr uint32_t kVerticalAdvance = 1000;
+
+bool isSymbolUnit(char16_t unit) { return unit >= 0xF000 && unit <= 0xF8FF; }
+
+// The byte code that a symbol font has for a unit.
+uint8_t symbolCode(char16_t unit) {
+  if (unit < 0x100 || isSymbolUnit(unit)) return static_cast<uint8_t>(unit);
+  return unit < 0xF000 ? UnicodeToAnsi(unit) : kReplacement;
+}
+
+// The character that begins at `at`, and the units it takes. A broken pair loses its second unit, and the
+// whole of it when it begins with a low surrogate.
+struct Character {
+  char32_t value;
+  size_t units;
+  bool skipped = false;
+};
+Character characterAt(std::u16string_view text, size_t at) {
+  const char16_t unit = text[at];
+  if (isLowSurrogate(unit)) return {0, 2, true};
+  if (!isHighSurrogate(unit) || at + 1 == text.size()) return {unit, 1};
+  if (!isLowSurrogate(text[at + 1])) return {unit, 2};
+  return {0x10000 + ((unit - 0xD800u) << 10) + (text[at + 1] - 0xDC00u), 2};
+}
+
+}  // namespace
+
+double IFont::widthOf(const TextSum& sum, uint32_t gaps, const TextSpacing& spacing) const {
+  return (static_cast<double>(sum.width) * scale_ + sum.spaces * static_cast<double>(spacing.word) +
+          gaps * static_cast<double>(spacing.character)) *
+         spacing.scaling * 0.01;
+}
+
+// One byte a code.
+
+uint8_t IFont::UnicodeToCode(char16_t unit) {
+  if (unit < 0x80) return static_cast<uint8_t>(unit);
+  if (const auto code = codes_.UnicodeToCode(unit)) return *code;
+  AddMissingChar(unit);
+  return kReplacement;
+}
+
+std::string IFont::toCodes(std::u16string_view text) {
+  std::string codes(text.size(), 0);
+  if (metrics_.symbolic) {
+    std::ranges::transform(text, codes.begin(), [](char16_t unit) { return symbolCode(unit); });
+  } else {
+    std::ranges::transform(text, codes.begin(), [this](char16_t unit) { return UnicodeToCode(unit); });
+  }
+  return codes;
+}
+
+// `states` gathers what has to be done before the codes can be written as they are.
+IFont::TextSum IFont::sumOf(std::string_view codes, uint32_t& states) const {
+  TextSum sum;
+  sum.characters = static_cast<uint32_t>(codes.size());
+  for (char c : codes) {
+    const uint32_t state = codeStates_[static_cast<uint8_t>(c)];
+    sum.width += state & kWidth;
+    sum.spaces += c == ' ';
+    states |= state;
+  }
+  return sum;
+}
+
+std::string IFont::printable(std::string_view codes) const {
+  std::string result;
+  result.reserve(codes.size());
+  for (char c : codes) {
+    const uint32_t state = codeStates_[static_cast<uint8_t>(c)];
+    if (state & kBelowFirst) continue;
+    result += state & kNoCharacter ? static_cast<char>(kReplacement) : c;
+  }
+  return result;
+}
+
+// Two bytes a code.
+
+class CIDTextWriter {
+ public:
+  // Without `out` it measures. The word spacing is in thousandths of the font size.
+  CIDTextWriter(IFont& font, DEDIRO::CStream* out, double wordSpacing)
+      : font_(font), out_(out), wordSpacing_(wordSpacing) {}
+
+  void write(std::string_view text);
+  void write(std::u16string_view text);
+  // Writes the codes that are still held back.
+  void flush() {
+    DEDIRO::WriteEscaped(*out_, codes_);
+    codes_.clear();
+  }
+  const IFont::TextSum& sum() const { return sum_; }
+
+ private:
+  bool isSymbolic() const { return font_.metrics_.symbolic; }
+  bool isBelowFirst(char32_t code) const { return code < font_.metrics_.firstChar; }
+
+  void writeUnicode(std::u16string_view text);
+  void writeDoubleByte(std::string_view text);
+  void writeCharacter(char32_t character);
+  void writeGlyph(uint16_t glyph);
+  void writeKey(uint32_t key);
+  void writeSpace();
+  template <class Text>
+  void writeCMapCodes(Text text);
+
+  void count(uint32_t width) {
+    sum_.width += font_.IsVertical() ? kVerticalAdvance : width;
+    ++sum_.characters;
+  }
+  void putCode(uint16_t code) {
+    if (out_) codes_ += {static_cast<char>(code >> 8), static_cast<char>(code)};
+  }
+  void adjustAfterSpace();
+
+  IFont& font_;
+  DEDIRO::CStream* out_;
+  double wordSpacing_;
+  std::string codes_;  // not escaped yet
+  IFont::TextSum sum_;
+};
+
+void CIDTextWriter::write(std::string_view text) {
+  switch (font_.conversion_) {
+    case ConversionKind::CJKCodePage:
+      return writeUnicode(ConvertCJKText(font_.codePage_, text));
+    case ConversionKind::DoubleByte:
+      return writeDoubleByte(text);
+    case ConversionKind::ExternalCMap:
+      return writeCMapCodes(text);
+    case ConversionKind::GlyphIndexes:
+      for (char c : text) writeGlyph(static_cast<uint8_t>(c));
+      return;
+    default:
+      for (char c : text) {
+        const auto code = static_cast<uint8_t>(c);
+        if (!isBelowFirst(code)) code == kSpace ? writeSpace() : writeCharacter(font_.encoding_[code]);
+      }
+  }
+}
+
+void CIDTextWriter::write(std::u16string_view text) {
+  switch (font_.conversion_) {
+    case ConversionKind::CJKCodePage:
+      throw DEDIRO::CDrvException(kBadCodePage);  // its text is 8-bit
+    case ConversionKind::ExternalCMap:
+      return writeCMapCodes(text);
+    case ConversionKind::GlyphIndexes:
+      for (char16_t glyph : text) writeGlyph(glyph);
+      return;
+    case ConversionKind::DoubleByte:
+      for (char16_t code : text) {
+        if (!isBelowFirst(code)) writeCharacter(code);
+      }
+      return;
+    default:
+      return writeUnicode(text);
+  }
+}
+
+void CIDTextWriter::writeUnicode(std::u16string_view text) {
+  if (isSymbolic()) {
+    for (char16_t unit : text) {
+      const uint8_t code = symbolCode(unit);
+      code == kSpace ? writeSpace() : writeCharacter(font_.encoding_[code]);
+    }
+    return;
+  }
+  for (size_t at = 0; at < text.size();) {
+    const Character character = characterAt(text, at);
+    at += character.units;
+    if (!character.skipped && !isBelowFirst(character.value)) writeCharacter(character.value);
+  }
+}
+
+// A lead byte at the end of the text is a code of its own.
+void CIDTextWriter::writeDoubleByte(std::string_view text) {
+  for (size_t at = 0; at < text.size(); ++at) {
+    char32_t code = static_cast<uint8_t>(text[at]);
+    if (code > 0x80 && at + 1 < text.size()) code = code << 8 | static_cast<uint8_t>(text[++at]);
+    if (!isBelowFirst(code)) writeCharacter(code);
+  }
+}
+
+void CIDTextWriter::writeCharacter(char32_t character) {
+  character == kSpace ? writeSpace() : writeKey(character);
+}
+
+void CIDTextWriter::writeGlyph(uint16_t glyph) {
+  if (glyph >= font_.glyphManager_->numGlyphs()) glyph = 0;
+  if (glyph == font_.spaceGlyph_) return writeSpace();
+  writeKey(font_.keyOfGlyph(glyph));
+}
+
+void CIDTextWriter::writeKey(uint32_t key) {
+  const TGlyph* record = out_ ? font_.useKey(key) : font_.glyphManager_->FindByUnicode(key);
+  if (record) {
+    putCode(record->code);
+    return count(record->width);
+  }
+  const auto glyph = out_ ? std::nullopt : font_.glyphOfKey(key);
+  if (glyph) return count(font_.glyphManager_->GetGlyphWidth(*glyph));
+  if (out_) font_.AddMissingChar(key);
+  putCode(0);
+  count(font_.metrics_.missingWidth);
+}
+
+void CIDTextWriter::writeSpace() {
+  putCode(font_.spaceCode_);
+  count(font_.spaceWidth_);
+  adjustAfterSpace();
+}
+
+// Readers add the word spacing only to one-byte codes.
+void CIDTextWriter::adjustAfterSpace() {
+  ++sum_.spaces;
+  if (!out_ || wordSpacing_ == 0) return;
+  flush();
+  out_->Printf(")%.1f(", -wordSpacing_);
+}
+
+// The codes of a font that is not embedded stand in the string as they are: the CMap goes with it.
+template <class Text>
+void CIDTextWriter::writeCMapCodes(Text text) {
+  const TCMapPair& cmaps = *font_.cmaps_;
+  while (!text.empty()) {
+    uint16_t cid = 0;
+    size_t length;
+    if constexpr (std::is_same_v<Text, std::string_view>) {
+      length = cmaps.encoding->GetCID({reinterpret_cast<const uint8_t*>(text.data()), text.size()}, cid);
+    } else {
+      length = cmaps.encoding->GetCIDW(text, cid);
+    }
+    const Text code = text.substr(0, length);
+    text.remove_prefix(code.size());
+
+    const TGlyph* record = out_ ? font_.useKey(cid) : font_.glyphManager_->FindByUnicode(cid);
+    const auto glyph = record ? std::nullopt : font_.glyphOfKey(cid);
+    const bool isMissing = cid == 0 || (!record && !glyph);
+    if (isMissing) {
+      uint32_t packed = 0;
+      for (size_t i = 0; i < code.size(); ++i) {
+        const auto part = static_cast<std::make_unsigned_t<typename Text::value_type>>(code[i]);
+        packed = sizeof(part) == 1 ? packed | uint32_t{part} << (8 * i) : packed << 16 | part;
+      }
+      font_.AddMissingChar(packed);
+    }
+    if (font_.IsEmbedded()) {
+      putCode(record ? record->code : uint16_t{0});
+    } else if constexpr (std::is_same_v<Text, std::string_view>) {
+      codes_ += code;
+    } else {
+      for (char16_t unit : code) putCode(unit);
+    }
+    count(isMissing ? font_.metrics_.missingWidth
+          : record  ? record->width
+                    : font_.glyphManager_->GetGlyphWidth(*glyph));
+    if (font_.isSpaceCID(cid)) adjustAfterSpace();
+  }
+}
+
+// All fonts.
+
+template <class Text>
+double IFont::measureText(Text text, const TextSpacing& spacing) {
+  TextSum sum;
+  if (IsCIDFont()) {
+    CIDTextWriter writer(*this, nullptr, 0);
+    writer.write(text);
+    sum = writer.sum();
+  } else if constexpr (std::is_same_v<Text, std::u16string_view>) {
+    return measureText(std::string_view(toCodes(text)), spacing);
+  } else {
+    uint32_t states = 0;
+    sum = sumOf(text, states);
+    if (states & (kNoCharacter | kBelowFirst)) sum = sumOf(printable(text), states);
+  }
+  return sum.characters == 0 ? 0 : widthOf(sum, sum.characters - 1, spacing);
+}
+
+double IFont::GetTextWidth(std::string_view text, const TextSpacing& spacing) {
+  return measureText(text, spacing);
+}
+double IFont::GetTextWidthW(std::u16string_view text, const TextSpacing& spacing) {
+  return measureText(text, spacing);
+}
+
+template <class Text>
+TextRun IFont::writeText(DEDIRO::CStream& out, Text text, const TextSpacing& spacing) {
+  if (IsCIDFont()) {
+    const int64_t start = out.GetSize();
+    CIDTextWriter writer(*this, &out, spacing.word / scale_);
+    writer.write(text);
+    writer.flush();
+    const TextSum& sum = writer.sum();
+    return {widthOf(sum, sum.characters, spacing), sum.spaces, out.GetSize() - start};
+  }
+  if constexpr (std::is_same_v<Text, std::u16string_view>) {
+    return writeText(out, std::string_view(toCodes(text)), spacing);
+  } else {
+    uint32_t states = 0;
+    TextSum sum = sumOf(text, states);
+    std::string replaced;
+    if (states & (kNoCharacter | kBelowFirst)) {
+      replaced = printable(text);
+      text = replaced;
+      sum = sumOf(text, states);
+    }
+    if (states & kNew) useCodes(text);
+    return {widthOf(sum, sum.characters, spacing), sum.spaces, DEDIRO::WriteEscaped(out, text)};
+  }
+}
+
+void IFont::useCodes(std::string_view codes) {
+  for (char c : codes) {
+    uint32_t& state = codeStates_[static_cast<uint8_t>(c)];
+    if (!(state & kNew)) continue;
+    state &= ~kNew;
+    if (AddCode(static_cast<uint8_t>(c))) continue;
+    state |= kNoGlyph;
+    AddMissingChar(static_cast<uint8_t>(c));
+  }
+}
+
+void IFont::AddUsedCodes(std::string_view codes) {
+  if (IsCIDFont()) return;
+  useCodes(codes);
+  uint32_t states = 0;
+  sumOf(codes, states);
+  if (states & kNoGlyph) throw DEDIRO::CDrvException(kMissingGlyph);
+}
+
+TextRun IFont::WriteTextA(DEDIRO::CStream& out, std::string_view text, const TextSpacing& spacing) {
+  ++useCount_;
+  return writeText(out, text, spacing);
+}
+TextRun IFont::WriteTextW(DEDIRO::CStream& out, std::u16string_view text, const TextSpacing& spacing) {
+  ++useCount_;
+  return writeText(out, text, spacing);
+}
+
+int64_t IFont::WriteTextCodes(DEDIRO::CStream& out, std::u16string_view text,
+                              std::span<const int32_t> advances, float scaling) {
+  const bool hasUnits = conversion_ == ConversionKind::SingleByte || conversion_ == ConversionKind::Unicode ||
+                        conversion_ == ConversionKind::GlyphIndexes;
+  if (!hasUnits) throw DEDIRO::CDrvException(kBadCodePage);
+  ++useCount_;
+  // Units of the symbol range are byte codes of the font, whether it is a symbol font or not.
+  std::u16string units(text);
+  if (!metrics_.symbolic && conversion_ != ConversionKind::GlyphIndexes) {
+    for (char16_t& unit : units) {
+      if (isSymbolUnit(unit)) unit = encoding_[unit & 0xFF];
+    }
+  }
+  const TextSpacing none;
+  if (advances.empty()) return writeText(out, std::u16string_view(units), none).bytes;
+
+  const int64_t start = out.GetSize();
+  double carry = 0;  // the adjustment that is still to be written, in text-space units
+  for (size_t at = 0; at < units.size();) {
+    const size_t length = conversion_ == ConversionKind::Unicode ? characterAt(units, at).units : 1;
+    const auto character = std::u16string_view(units).substr(at, length);
+    const double natural = writeText(out, character, none).width * scaling * 0.01;
+    int64_t wanted = 0;
+    for (size_t i = at; i < std::min(at + length, advances.size()); ++i) wanted += advances[i];
+    at += length;
+    if (at < units.size()) WriteKerningClamped(out, wanted, natural, carry);
+  }
+  return out.GetSize() - start;
+}
+
+// Small differences gather until they are worth a number. A character is drawn together with the one before
+// it by at most 50 thousandths at a time.
+void IFont::WriteKerningClamped(DEDIRO::CStream& out, int64_t wanted, double natural, double& carry) const {
+  constexpr double kLeast = 10, kMost = 50;
+  const double difference = (natural - static_cast<double>(wanted) + carry) / scale_;
+  double written = 0;
+  if (std::abs(difference) > kLeast) written = std::trunc(difference);
+  if (wanted != 0) written = std::min(written, kMost);
+  if (written != 0) out.Printf(")%.0f(", written);
+  carry = (difference - written) * scale_;
+}
+
+// Codes as they stand in the document.
+
+DecodedCode IFont::DecodeCode(std::string_view codes) const {
+  DecodedCode result;
+  if (!IsCIDFont()) {
+    const auto code = static_cast<uint8_t>(codes[0]);
+    result = {1, widths_[code], code == kSpace, {}};
+    if (encoding_[code]) result.text = encoding_[code];
+    return result;
+  }
+  const TGlyph* record = nullptr;
+  if (cmaps_ && !IsEmbedded()) {
+    uint16_t cid = 0;
+    const auto bytes = std::span(reinterpret_cast<const uint8_t*>(codes.data()), codes.size());
+    result.length = std::min(cmaps_->encoding->GetCID(bytes, cid), codes.size());
+    record = glyphManager_->FindByUnicode(cid);
+  } else {
+    result.length = std::min<size_t>(2, codes.size());
+    if (codes.size() < 2) return result;
+    record = glyphManager_->FindByCode(
+        static_cast<uint16_t>(static_cast<uint8_t>(codes[0]) << 8 | static_cast<uint8_t>(codes[1])));
+  }
+  if (!record) return result;
+  result.width = record->width;
+  result.text = textOf(*record);
+  return result;
+}
+
+size_t IFont::MeasureNextChar(std::string_view codes, double& width, std::u16string& text,
+                              const TextSpacing& spacing) const {
+  width = 0;
+  text.clear();
+  if (codes.empty()) return 0;
+  DecodedCode code = DecodeCode(codes);
+  width =
+      (code.width * scale_ + spacing.character + (code.isSpace ? spacing.word : 0)) * spacing.scaling * 0.01;
+  text = std::move(code.text);
+  return code.length;
+}
+
+double IFont::MeasureTextUnicode(std::string_view codes, std::u16string& text,
+                                 const TextSpacing& spacing) const {
+  double width = 0;
+  while (!codes.empty()) {
+    double advance;
+    std::u16string character;
+    codes.remove_prefix(MeasureNextChar(codes, advance, character, spacing));
+    width += advance;
+    text += character.empty() ? std::u16string(1, 0) : character;
+  }
+  return width;
+}
+
+double IFont::GetTextWidthA(std::string_view codes, const TextSpacing& spacing) const {
+  std::u16string text;
+  return MeasureTextUnicode(
+      codes.substr(0, IsCIDFont() && !cmaps_ ? codes.size() & ~size_t{1} : codes.size()), text, spacing);
+}
+
+}  // namespace DRV_FONT

@@ -1,0 +1,75 @@
+#include "pdffonts/encoding.h"
+
+#include <array>
+
+#include "fontdriver/font_types.h"
+#include "fontdriver/text/code_pages.h"
+#include "fontdriver/text/glyph_names.h"
+#include "objects/key_writer.h"
+
+namespace Vidudi {
+namespace {
+
+constexpr std::array<std::string_view, 3> kBaseNames = {"/WinAnsiEncoding", "/MacRomanEncoding",
+                                                        "/MacExpertEncoding"};
+
+// Characters for which the list of glyph names has another name first.
+constexpr std::pair<char16_t, std::string_view> kNames[] = {
+    {0x0020, "space"},  {0x007C, "bar"},    {0x00A0, "space"},
+    {0x00AD, "hyphen"}, {0x00AF, "macron"}, {0x00B5, "mu"},
+};
+
+}  // namespace
+
+std::string_view EncodingGlyphName(char16_t character) {
+  for (const auto& [known, name] : kNames) {
+    if (known == character) return name;
+  }
+  return DRV_FONT::UnicodeToGlyphName(character);
+}
+
+// Without a base the differences are those from StandardEncoding.
+std::unique_ptr<CPDFEncoding> CPDFEncoding::PDFDoc() {
+  auto encoding = std::make_unique<CPDFEncoding>();
+  DRV_FONT::EncodingMap characters{};
+  DRV_FONT::InitCodePageMap(DRV_FONT::cpPDFDocEnc, 0, characters);
+  for (int code = 0x18; code <= 0xFF; ++code) {
+    const auto byte = static_cast<uint8_t>(code);
+    const std::string_view standard = DRV_FONT::StdEncodingGlyphName(byte);
+    if (characters[byte] == 0 && standard.empty()) continue;
+    const std::string_view name = EncodingGlyphName(characters[byte]);  // .notdef for none
+    if (name != standard) encoding->Add(byte, name);
+  }
+  return encoding;
+}
+
+void CPDFEncoding::Add(uint8_t code, std::string_view name) {
+  if (differences.empty() || differences.back().firstCode + differences.back().names.size() != code) {
+    differences.push_back({code, {}});
+  }
+  differences.back().names.emplace_back(name, TPDFName::Form::UTF8);
+}
+
+std::string_view CPDFEncoding::BaseName() const {
+  return base == BaseEncoding::None ? std::string_view() : kBaseNames[static_cast<size_t>(base)];
+}
+
+int32_t CPDFEncoding::WriteObject(ObjectWriter& writer) {
+  ObjectDict encoding(writer, GetNumber());
+  encoding.Name("/Type", "/Encoding");
+  encoding.Name("/BaseEncoding", BaseName());
+  if (!differences.empty()) {
+    DEDIRO::CStream& out = encoding.Raw("/Differences");
+    char separator = '[';
+    for (const Run& run : differences) {
+      out.Write({&separator, 1});
+      out.Printf("%d", run.firstCode);
+      for (const TPDFName& name : run.names) name.Write(out);
+      separator = ' ';
+    }
+    out.Write("]");
+  }
+  return encoding.End();
+}
+
+}  // namespace Vidudi

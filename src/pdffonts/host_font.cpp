@@ -1,0 +1,118 @@
+// Loading and using a font that is made from a font file. font_writer.cpp writes it.
+#include "pdffonts/host_font.h"
+
+#include <algorithm>
+
+#include "fontdriver/sfnt/sfnt_tables.h"
+#include "foundation/bytes.h"
+#include "foundation/encoding.h"
+#include "pdffonts/font_flags.h"
+#include "pdffonts/sfnt_font.h"
+#include "pdffonts/type1_font.h"
+
+namespace Vidudi {
+namespace {
+
+using DRV_FONT::EncodingMap;
+
+constexpr int32_t kBadFontFile = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 293);
+
+// The first four bytes of the font itself; 0 for data that is too short.
+uint32_t fontTag(const FontSource& source) {
+  const DEDIRO::ByteReader file(*source.data, kBadFontFile);
+  uint64_t at = source.offset;
+  const uint32_t tag = file.u32(at);
+  if (tag != DRV_FONT::sfntTag("ttcf")) return tag;
+  const auto member = static_cast<uint32_t>(std::max(source.collectionIndex, 0));
+  if (member >= file.u32(at + 8)) return tag;  // the program reports it
+  at += file.u32(at + 12 + 4 * uint64_t{member});
+  return file.u32(at);
+}
+
+bool isSfntTag(uint32_t tag) {
+  return tag == 0x00010000 || tag == DRV_FONT::sfntTag("true") || tag == DRV_FONT::sfntTag("ttcf");
+}
+
+}  // namespace
+
+std::unique_ptr<CPDFFontBase> CPDFFontBase::Load(uint32_t handle, const FontSource& source) {
+  if (!source.data || source.data->size() < 4) throw DEDIRO::CDrvException(kBadFontFile);
+  const uint32_t tag = fontTag(source);
+  if (tag == DRV_FONT::sfntTag("OTTO") || tag == DRV_FONT::sfntTag("typ1")) {
+    return std::make_unique<CPDFOpenType>(handle, source);
+  }
+  if (isSfntTag(tag)) return std::make_unique<CPDFTrueType>(handle, source);
+  return std::make_unique<CPDFType1>(handle, source);
+}
+
+CPDFFontBase::CPDFFontBase(uint32_t handle, DRV_FONT::FontKind kind, const FontSource& source)
+    : IFont(handle, kind), source_(source) {}
+
+// The font program is open, its metrics and glyph manager are there.
+void CPDFFontBase::startSimpleFont(int32_t codePage, const EncodingMap& encoding) {
+  std::array<uint16_t, 256> widths;
+  std::ranges::transform(encoding, widths.begin(),
+                         [this](char16_t unicode) { return glyphManager_->GetCodeWidth(unicode); });
+  startSingleByteFont(source_.codePage, codePage, encoding, widths, true);
+  AddCode(0);  // the default glyph and the space come first
+  AddCode(' ');
+}
+
+void CPDFFontBase::finishLoading(uint32_t programStyle) {
+  metrics_.fileStyle = source_.fileStyle ? source_.fileStyle : programStyle;
+  metrics_.style = source_.style;
+  flags_ = computeFlags();
+}
+
+bool CPDFFontBase::AddCode(uint8_t code) {
+  if (const auto* known = glyphManager_->FindByCode(code))
+    return known->glyph != glyphManager_->defaultGlyph();
+  const char16_t character = GetEncodingMap()[code];
+  const uint16_t glyph = glyphManager_->CodeToGlyph(character);
+  const bool isKnown = glyph != glyphManager_->defaultGlyph();
+  // A program that maps byte codes finds them in the symbol range.
+  const uint32_t key = mapsCodes() ? 0xF000u | code : character;
+  glyphManager_->AddGlyph(key, glyph, glyphManager_->GetGlyphWidth(glyph), code);
+  return isKnown;
+}
+
+uint32_t CPDFFontBase::computeFlags() const {
+  const int32_t page = GetBaseCodePage();
+  const bool hasOwnCodes = embedded_ && GetFontKind() != DRV_FONT::FontKind::Type1
+                               ? !IsCIDFont() && mapsCodes()
+                               : page == DRV_FONT::cpSymbol || page == DRV_FONT::cpAdobeStd;
+  return FlagsOf(metrics_) | designFlags() | (hasOwnCodes ? kFontSymbolic : kFontNonsymbolic);
+}
+
+// Text may come that the font has not seen: every code that has a glyph counts as used.
+void CPDFFontBase::useAllCodes() {
+  if (complete_ || IsCIDFont()) return;
+  complete_ = true;
+  for (int code = 0x21; code <= 0xFF; ++code) {
+    const char c = static_cast<char>(code);
+    const char16_t character = GetEncodingMap()[static_cast<uint8_t>(code)];
+    if (character && glyphManager_->CodeToGlyph(character) != glyphManager_->defaultGlyph())
+      AddUsedCodes({&c, 1});
+  }
+  metrics_.lastChar = 255;
+}
+
+void CPDFFontBase::FinishWidths() { useAllCodes(); }
+
+void CPDFFontBase::InitEncoding(DEDIRO::CBaseObject& pdfDocEncoding) {
+  if (complete_ || IsCIDFont()) return;
+  if (GetFontKind() == DRV_FONT::FontKind::Type1 && !metrics_.symbolic) {
+    sharedEncoding_ = &pdfDocEncoding;
+    EncodingMap encoding{};
+    DRV_FONT::InitCodePageMap(DRV_FONT::cpPDFDocEnc, 0, encoding);
+    glyphManager_->Truncate(0);
+    startSimpleFont(DRV_FONT::cpPDFDocEnc, encoding);
+    flags_ = computeFlags();
+  }
+  useAllCodes();
+  isFormFont_ = true;
+  const std::string name = GetFontKind() == DRV_FONT::FontKind::Type1 ? taggedName() : styledFamilyName();
+  if (GetResName().empty()) SetResName(TPDFName(name, TPDFName::Form::UTF8).token());
+}
+
+}  // namespace Vidudi

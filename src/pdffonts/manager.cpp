@@ -1,0 +1,191 @@
+#include "pdffonts/manager.h"
+
+#include <algorithm>
+#include <mutex>
+#include <unordered_map>
+
+#include "fontdriver/host/loaded_fonts.h"
+
+namespace Vidudi {
+namespace {
+
+using DRV_FONT::FontKey;
+using DRV_FONT::HostFont;
+using DRV_FONT::IFont;
+using DRV_FONT::StyleRequest;
+
+// All fonts of this process, by address.
+struct LiveFonts {
+  std::mutex mutex;
+  std::unordered_map<const void*, LiveFont> fonts;
+};
+LiveFonts& liveFonts() {
+  static LiveFonts live;
+  return live;
+}
+
+IFont& activate(IFont& font, uint32_t style, double size, bool keepFileStyle) {
+  font.ChangeStyle(keepFileStyle, DRV_FONT::normaliseStyle(style));
+  if (size > 0) font.SetFontSize(size);
+  return font;
+}
+IFont& activate(IFont& font, const FontRequest& request) {
+  return activate(font, request.style, request.size, request.name.isPostScriptName);
+}
+
+bool hasCollection(const TCMapEntry& cmaps, const DRV_FONT::TCFFCIDInfo& collection) {
+  return cmaps.encoding->GetRegistry() == collection.registry &&
+         cmaps.encoding->GetOrdering() == collection.ordering;
+}
+
+}  // namespace
+
+// The table of all fonts is made before the first list, so that it is released after the last.
+FontList::FontList() { liveFonts(); }
+
+FontList::~FontList() {
+  LiveFonts& live = liveFonts();
+  const std::lock_guard lock(live.mutex);
+  for (const auto& font : fonts_) live.fonts.erase(font.get());
+}
+
+IFont& FontList::Add(std::unique_ptr<IFont> font, HostFont file) {
+  IFont& added = *fonts_.emplace_back(std::move(font));
+  LiveFonts& live = liveFonts();
+  const std::lock_guard lock(live.mutex);
+  live.fonts[&added] = {&added, std::move(file)};
+  return added;
+}
+
+LiveFont FindLiveFont(const void* address) {
+  LiveFonts& live = liveFonts();
+  const std::lock_guard lock(live.mutex);
+  const auto found = live.fonts.find(address);
+  return found == live.fonts.end() ? LiveFont() : found->second;
+}
+
+IFont* CPDFFontManager::SelectFont(FontList& fonts, const FontRequest& request, int32_t& error) {
+  error = kFontNotFound;
+  const StyleRequest style(request.style);
+  const auto loaded =
+      DRV_FONT::FindLoadedFont(fonts.all(), request.name, style, request.codePage, request.cmaps);
+  const auto reuse = [&](IFont& font) {
+    if (!request.cmaps) font.SetCodePage(request.codePage);
+    return &activate(font, request);
+  };
+  if (loaded.exact) return reuse(*loaded.exact);
+
+  // An exact style ends the search, of others the nearest is kept; of equal ones the later.
+  HostFont nearest;
+  for (const int32_t type : searchOrder) {
+    if (type == DRV_FONT::fbtStdFont) {
+      if (IFont* font = createStdFont(fonts, request, error)) return font;
+    }
+    const bool isFile = type >= DRV_FONT::fbtTrueType && type <= DRV_FONT::fbtOpenType;
+    if (!isFile || (request.cmaps && type == DRV_FONT::fbtType1)) continue;
+    const auto match = hostFonts.FindFont(static_cast<DRV_FONT::EFontBaseType>(type), request.name, style);
+    if (!match.font) continue;
+    if (request.cmaps && match.font->collection && !hasCollection(*request.cmaps, *match.font->collection)) {
+      error = kOtherCollection;
+      continue;
+    }
+    if (match.isExact) return createHostFont(fonts, match.font, request, error);
+    if (!nearest || style.distance(match.font->style) <= style.distance(nearest->style)) nearest = match.font;
+  }
+  if (loaded.nearest && useNearFonts &&
+      (!nearest || style.distance(loaded.nearest->GetFileStyle()) <= style.distance(nearest->style))) {
+    return reuse(*loaded.nearest);
+  }
+  return nearest ? createHostFont(fonts, nearest, request, error) : nullptr;
+}
+
+IFont* CPDFFontManager::createHostFont(FontList& fonts, const HostFont& file, const FontRequest& request,
+                                       int32_t& error) {
+  try {
+    auto font = CPDFFontBase::Load(fonts.nextHandle(), {.data = DRV_FONT::loadFontData(*file),
+                                                        .offset = file->offset,
+                                                        .collectionIndex = file->collectionIndex,
+                                                        .style = DRV_FONT::normaliseStyle(request.style),
+                                                        .fileStyle = file->style,
+                                                        .embed = request.embed,
+                                                        .codePage = request.codePage,
+                                                        .cmaps = request.cmaps});
+    return &activate(fonts.Add(std::move(font), file), request);
+  } catch (const DEDIRO::CDrvException& e) {
+    error = e.code();
+    return nullptr;
+  }
+}
+
+IFont* CPDFFontManager::createStdFont(FontList& fonts, const FontRequest& request, int32_t& error) {
+  if (request.cmaps) return nullptr;
+  const uint32_t style = DRV_FONT::normaliseStyle(request.style);
+  const int32_t index =
+      stdFonts.FindStdFontByHash(request.name.mode, request.name.hash, style, request.codePage,
+                                 request.name.isPostScriptName ? smPostScriptName : smFamilyName);
+  if (index < 0) return nullptr;
+  try {
+    auto font = std::make_unique<CPDFStdFont>(fonts.nextHandle(), index, style, request.codePage);
+    return &activate(fonts.Add(std::move(font)), request);
+  } catch (const DEDIRO::CDrvException& e) {
+    error = e.code();
+    return nullptr;
+  }
+}
+
+IFont& CPDFFontManager::LoadFont(FontList& fonts, const FontSource& source, double size) {
+  IFont& font = fonts.Add(CPDFFontBase::Load(fonts.nextHandle(), source));
+  return activate(font, source.style, size, true);
+}
+
+IFont* CPDFFontManager::MatchFont(FontList& fonts, const IFont& model, bool embed, int32_t codePage) {
+  constexpr auto kMode = DEDIRO::NameHash::LowerCaseNoSpaces;
+  const bool byName = selMode != smFamilyName || model.GetFamilyNames().empty();
+  FontRequest request{
+      .style = model.GetStyle(), .size = model.GetFontSize(), .embed = embed, .codePage = codePage};
+  request.name = byName ? FontKey::of(model.GetBaseFont(), kMode, true)
+                        : FontKey::of(model.GetFamilyNames().front().text, kMode, false);
+  int32_t error;
+  if (IFont* font = SelectFont(fonts, request, error)) return font;
+
+  if (const int32_t index = model.GetFontIndex(); index >= 0) {
+    auto font = std::make_unique<CPDFStdFont>(fonts.nextHandle(), index, model.GetStyle(), codePage);
+    return &activate(fonts.Add(std::move(font)), request);
+  }
+  // The program may come from a buffer, or from a file that is gone.
+  const auto* hostFont = dynamic_cast<const CPDFFontBase*>(&model);
+  if (!hostFont) return nullptr;
+  FontSource source = hostFont->GetSource();
+  source.style = model.GetStyle();
+  source.embed = embed;
+  source.codePage = codePage;
+  source.cmaps = nullptr;
+  return &LoadFont(fonts, source, model.GetFontSize());
+}
+
+IFont* CPDFFontManager::FindSubstituteFont(FontList& formFonts, std::string_view name, uint32_t style,
+                                           int32_t codePage, bool forPDFA, CPDFEncoding& pdfDocEncoding) {
+  hostFonts.EnsureScanned();
+  const auto select = [&](std::string_view wanted, bool isPostScriptName, int32_t page) {
+    int32_t error;
+    IFont* font = SelectFont(formFonts,
+                             {.name = FontKey::of(wanted, DEDIRO::NameHash::Plain, isPostScriptName),
+                              .style = style,
+                              .embed = true,
+                              .codePage = page},
+                             error);
+    if (font) font->InitEncoding(pdfDocEncoding);
+    return font;
+  };
+  // "Times-Roman" is the name of a font, but no family has it.
+  const bool nameFirst = style == DRV_FONT::fsRegular;
+  if (IFont* font = select(name, nameFirst, codePage)) return font;
+  if (IFont* font = select(name, !nameFirst, codePage)) return font;
+  if (codePage != DRV_FONT::cp1252 || forPDFA) {
+    IFont* font = select("Arial", false, DRV_FONT::cp1252);
+    if (font || codePage == DRV_FONT::cp1252) return font;
+  }
+  return select("Helvetica", false, DRV_FONT::cp1252);
+}
+
+}  // namespace Vidudi

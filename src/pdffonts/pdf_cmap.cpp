@@ -1,0 +1,144 @@
+#include "pdffonts/pdf_cmap.h"
+
+#include "fontdriver/cmap/cmap_parser.h"
+#include "objects/key_writer.h"
+
+namespace Vidudi {
+namespace {
+
+using DRV_FONT::CCMapParser;
+using DRV_FONT::CMapCatalogue;
+using DRV_FONT::ICMap;
+using DRV_FONT::TCMapPair;
+
+void check(int32_t code) {
+  if (code < 0) throw DEDIRO::CDrvException(code);
+}
+
+// A CMap stream of a document. The CMap that it builds upon can be another stream of it.
+class CPDFEmbeddedCMap final : public CCMapParser {
+ public:
+  explicit CPDFEmbeddedCMap(const CPDFCMap& source) : source_(source) {}
+
+ protected:
+  void LoadBaseCMap(const CMapCatalogue* catalogue) override {
+    if (!source_.useCMap) return CCMapParser::LoadBaseCMap(catalogue);
+    CPDFEmbeddedCMap base(*source_.useCMap);
+    ParseBaseCMap(catalogue, base, *source_.useCMap);
+  }
+
+ private:
+  const CPDFCMap& source_;
+};
+
+std::unique_ptr<ICMap> identity(bool isVertical = false) {
+  auto cmap = std::make_unique<DRV_FONT::CIdentityCMap2>();
+  if (isVertical) cmap->SetVertical();
+  return cmap;
+}
+
+// The parser, or null when `load` fails with an error that is not fatal.
+template <class Load>
+std::unique_ptr<CCMapParser> loaded(std::unique_ptr<CCMapParser> parser, Load load) {
+  try {
+    load(*parser);
+    return parser;
+  } catch (const DEDIRO::CDrvException& e) {
+    if (static_cast<uint32_t>(-e.code()) & DEDIRO::E_FATAL_ERROR) throw;
+    return nullptr;
+  }
+}
+
+std::unique_ptr<CCMapParser> loadNamed(const CMapCatalogue& catalogue, std::string_view name,
+                                       bool keepProgram) {
+  return loaded(std::make_unique<CCMapParser>(),
+                [&](CCMapParser& parser) { check(catalogue.LoadCMapByName(parser, name, keepProgram)); });
+}
+
+void setUnicode(TCMapPair& pair, std::unique_ptr<CCMapParser> cmap) {
+  if (!cmap) return;
+  pair.unicode = std::move(cmap);
+  pair.flags |= TCMapPair::kUnicodeLoaded;
+}
+
+void loadEncoding(TCMapPair& pair, const CMapCatalogue& catalogue, const Type0Encoding& source) {
+  if (source.name.text() == "/Identity-H" || source.name.text() == "/Identity-V") {
+    pair.encoding = identity(source.name.text().back() == 'V');
+    pair.flags |= TCMapPair::kEncodingLoaded;
+    if (pair.unicode || source.ordering == "Identity") return;
+    return setUnicode(pair, loadNamed(catalogue, source.registry + "-" + source.ordering + "-UCS2", false));
+  }
+  auto parser = source.cmap
+                    ? loaded(std::make_unique<CPDFEmbeddedCMap>(*source.cmap),
+                             [&](CCMapParser& cmap) { cmap.Parse(&catalogue, *source.cmap, false, true); })
+                    : loadNamed(catalogue, std::string_view(source.name.text()).substr(1), true);
+  if (!parser) return;
+  const std::string unicodeName = parser->GetROSName();
+  if (!pair.unicode) {
+    if (source.cmap && unicodeName.empty()) throw DEDIRO::CDrvException(DRV_FONT::kCMapError);
+    setUnicode(pair, loadNamed(catalogue, unicodeName, false));
+  }
+  pair.flags |= TCMapPair::kEncodingLoaded | TCMapPair::kEmbed;
+  if (!source.cmap || !parser->IsIdentity() || !source.hasTrueTypeProgram) pair.encoding = std::move(parser);
+}
+
+}  // namespace
+
+void LoadForType0(TCMapPair& pair, const CMapCatalogue& catalogue, const Type0Encoding& source) {
+  if (pair.encoding && pair.unicode) return;
+  if (source.toUnicode) {
+    setUnicode(pair, loaded(std::make_unique<CCMapParser>(), [&](CCMapParser& cmap) {
+                 cmap.Parse(&catalogue, source.toUnicode->Contents(), false, false);
+               }));
+    if (!pair.unicode) pair.unicode = identity();
+  }
+  if (source.cmap || !source.name.empty()) loadEncoding(pair, catalogue, source);
+  if (!pair.encoding) pair.encoding = identity();
+  if (!pair.unicode) pair.unicode = identity();
+}
+
+int32_t CPDFCMap::WriteObject(ObjectWriter& writer) {
+  ObjectDict cmap(writer, GetNumber());
+  cmap.Name("/Type", "/CMap");
+  cmap.Name("/CMapName", cmapName);
+  {
+    SubDict info = cmap.Dict("/CIDSystemInfo");
+    info.Text("/Registry", registry);
+    info.Text("/Ordering", ordering);
+    info.Int("/Supplement", supplement);
+  }
+  cmap.Int("/WMode", wmode);
+  cmap.Ref("/UseCMap", useCMap);
+  if (!useCMap) cmap.Name("/UseCMap", useCMapName);
+  return cmap.EndWithStream(*this);
+}
+
+std::unique_ptr<TCMapEntry> TCMapEntry::Load(const CMapCatalogue& catalogue, std::string_view name,
+                                             bool embed) {
+  auto entry = std::make_unique<TCMapEntry>();
+  auto encoding = std::make_unique<CCMapParser>();
+  check(catalogue.LoadCMapByName(*encoding, name, embed));
+  const std::string unicodeName = encoding->GetROSName();
+  if (unicodeName.empty()) throw DEDIRO::CDrvException(kNoUnicodeCMap);
+  auto unicode = std::make_unique<CCMapParser>();
+  const int32_t code = catalogue.LoadCMapByName(*unicode, unicodeName, false);
+  check(code == DRV_FONT::kCMapNotFound ? kNoUnicodeCMap : code);
+
+  for (const DRV_FONT::TCMapProgram& program : encoding->GetProgramList()) {
+    auto cmap = std::make_unique<CPDFCMap>();
+    cmap->Write(program.program.data(), std::ssize(program.program));
+    cmap->cmapName.Assign(program.cmapName, TPDFName::Form::UTF8);
+    cmap->registry.AssignAnsi(program.registry, true);
+    cmap->ordering.AssignAnsi(program.ordering, true);
+    cmap->supplement = program.supplement;
+    cmap->wmode = static_cast<int32_t>(program.wmode);
+    if (!entry->programs_.empty()) entry->programs_.back()->useCMap = cmap.get();
+    entry->programs_.push_back(std::move(cmap));
+  }
+  entry->encoding = std::move(encoding);
+  entry->unicode = std::move(unicode);
+  entry->flags = kEncodingLoaded | kUnicodeLoaded | (embed ? kEmbed : 0u);
+  return entry;
+}
+
+}  // namespace Vidudi

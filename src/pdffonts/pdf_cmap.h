@@ -1,0 +1,72 @@
+// The CMaps of a document: those that scripts load for CID fonts, and the streams in which CMaps are
+// embedded.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "fontdriver/cmap/cmap.h"
+#include "fontdriver/cmap/cmap_catalogue.h"
+#include "foundation/object.h"
+#include "foundation/stream.h"
+#include "foundation/text.h"
+#include "objects/object_writer.h"
+#include "objects/pdf_name.h"
+
+namespace Vidudi {
+
+// A CMap as a stream object; the stream holds its program.
+class CPDFCMap : public DEDIRO::CBaseObject, public DEDIRO::CStream {
+ public:
+  CPDFCMap() : CStream(4096) {}
+
+  int32_t WriteObject(ObjectWriter& writer) override;
+  void VisitParts(const PartVisitor& visit) override { visit(useCMap); }
+
+  TPDFName cmapName;
+  DEDIRO::TDualString registry;
+  DEDIRO::TDualString ordering;
+  int32_t supplement = 0;
+  int32_t wmode = 0;
+  // The CMap that this one builds upon: an object, or the name of a predefined one.
+  CPDFCMap* useCMap = nullptr;
+  TPDFName useCMapName;
+};
+
+// A CMap that a script has loaded, with the one that gives the text of its CIDs. The document keeps the
+// entries, fonts refer to them.
+class TCMapEntry : public DRV_FONT::TCMapPair {
+ public:
+  // Throws CDrvException: kCMapNotFound, kNoUnicodeCMap, or what reading them gives.
+  static std::unique_ptr<TCMapEntry> Load(const DRV_FONT::CMapCatalogue& catalogue, std::string_view name,
+                                          bool embed);
+
+  // The object with which fonts that use the CMap refer to it; null when its name is enough.
+  CPDFCMap* program() const { return programs_.empty() ? nullptr : programs_.front().get(); }
+
+ private:
+  std::vector<std::unique_ptr<CPDFCMap>> programs_;  // the CMap itself, then those that it builds upon
+};
+
+// What a Type 0 font of an imported document says about its codes.
+struct Type0Encoding {
+  TPDFName name;                               // /Encoding by name, or
+  CPDFCMap* cmap = nullptr;                    // as a stream
+  const DEDIRO::CStream* toUnicode = nullptr;  // decoded
+  std::string registry;                        // of the descendant font
+  std::string ordering;
+  bool hasTrueTypeProgram = false;
+};
+
+// Fills the pair of such a font once. CMaps that are missing or damaged are replaced by identity CMaps; only
+// fatal errors are thrown, and kCMapError for an embedded CMap that does not name its character collection
+// when the text must come from there.
+void LoadForType0(DRV_FONT::TCMapPair& pair, const DRV_FONT::CMapCatalogue& catalogue,
+                  const Type0Encoding& source);
+
+constexpr int32_t kNoUnicodeCMap = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 409);
+
+}  // namespace Vidudi

@@ -1,0 +1,123 @@
+#include "pdffonts/sfnt_font.h"
+
+#include <algorithm>
+
+#include "pdffonts/font_flags.h"
+
+namespace Vidudi {
+namespace {
+
+using DRV_FONT::EncodingMap;
+
+// The code pages of Type 0 fonts.
+bool isWide(int32_t codePage) {
+  return (codePage >= DRV_FONT::cpUnicode && codePage <= DRV_FONT::cpJohab) ||
+         codePage == DRV_FONT::cpGlyphIndexes || codePage == DRV_FONT::cpExtCMap;
+}
+
+void check(int32_t code) {
+  if (code < 0) throw DEDIRO::CDrvException(code);
+}
+
+}  // namespace
+
+void CPDFSfntFont::load(DRV_FONT::CTrueTypeBase& program) {
+  program_ = &program;
+  const int32_t asked = source_.cmaps ? DRV_FONT::cpExtCMap : source_.codePage;
+  source_.codePage = asked;
+  const bool wantsType0 = isWide(asked);
+  check(program.Open({.offset = source_.offset,
+                      .collectionIndex = source_.collectionIndex,
+                      .codePage = asked,
+                      .embed = source_.embed,
+                      .cidMode = wantsType0,
+                      .lenient = source_.isImported}));
+  if (program.familyNames().empty() && !source_.isImported)
+    throw DEDIRO::CDrvException(DEDIRO::kUnknownError);
+  setNames(program.postScriptName(), program.familyNames());
+  glyphManager_ = program.glyphManager();
+  const bool isType0 = wantsType0 || needsType0();
+  // The licence is kept where the text can be shown without the program.
+  embedded_ =
+      program.IsEmbedRequested() && (isType0 || source_.isImported || !program.IsEmbeddingRestricted());
+
+  EncodingMap encoding{};
+  const int32_t codePage = chooseCodePage(isType0, encoding);
+  if (isTrueType()) glyphManager_->SetDefaultGlyphByCode(encoding[0]);
+  metrics_.missingWidth = glyphManager_->GetGlyphWidth(glyphManager_->defaultGlyph());
+  if (isType0) {
+    startCIDFont(asked, codePage, encoding, source_.cmaps);
+  } else {
+    metrics_.symbolic = codePage == DRV_FONT::cpSymbol;
+    startSimpleFont(codePage, encoding);
+  }
+  finishLoading(program.GetStyle());
+}
+
+// The code page in effect, with the characters of byte codes.
+int32_t CPDFSfntFont::chooseCodePage(bool isType0, EncodingMap& encoding) {
+  const int32_t codePage = program_->codePage();
+  if (isType0 && !metrics_.symbolic) {
+    DRV_FONT::InitCodePageMap(isWide(codePage) ? int32_t{DRV_FONT::cp1252} : codePage, 0, encoding);
+    return codePage;
+  }
+  DRV_FONT::InitCodePageMap(isType0 ? int32_t{DRV_FONT::cpSymbol} : codePage, program_->GetSymbolBase(),
+                            encoding);
+  if (isType0 || codePage != DRV_FONT::cpSymbol) return codePage;
+
+  // The program asks to be used with its own codes. Where it maps characters after all, they are taken.
+  EncodingMap characters{};
+  const int32_t page = isZapfDingbats() ? int32_t{DRV_FONT::cpDingbats} : source_.codePage;
+  DRV_FONT::InitCodePageMap(page, program_->GetSymbolBase(), characters);
+  if (countGlyphs(characters) <= countGlyphs(encoding)) return codePage;
+  encoding = characters;
+  return page;
+}
+
+size_t CPDFSfntFont::countGlyphs(const EncodingMap& characters) const {
+  return static_cast<size_t>(std::ranges::count_if(characters, [this](char16_t character) {
+    return character && glyphManager_->CodeToGlyph(character) != glyphManager_->defaultGlyph();
+  }));
+}
+
+bool CPDFSfntFont::isZapfDingbats() const {
+  static const auto kHashes = DEDIRO::CalcNameHashes("Zapf Dingbats");
+  constexpr auto kMode = DEDIRO::NameHash::LowerCaseNoSpaces;
+  return HasFamilyName(kMode, kHashes[static_cast<size_t>(kMode)]);
+}
+
+uint32_t CPDFSfntFont::designFlags() const {
+  return program_->IsSerifFace() ? kFontSerif : program_->IsScriptFace() ? kFontScript : 0u;
+}
+
+CPDFTrueType::CPDFTrueType(uint32_t handle, const FontSource& source)
+    : CPDFSfntFont(handle, DRV_FONT::FontKind::TrueType, source), program_(source.data, metrics_) {
+  load(program_);
+}
+
+CPDFFontBase::FontFile CPDFTrueType::makeFontFile() {
+  FontFile file{program_.WriteFontProgram(GetFamilyName(), GetBaseFont())};
+  file.lengths = {{"/Length1", file.data.size()}};
+  return file;
+}
+
+CPDFOpenType::CPDFOpenType(uint32_t handle, const FontSource& source)
+    : CPDFSfntFont(handle, DRV_FONT::FontKind::OpenType, source), program_(source.data, metrics_) {
+  load(program_);
+}
+
+CPDFFontBase::FontFile CPDFOpenType::makeFontFile() {
+  return {program_.WriteFontProgram({}, taggedName(), false), {}, IsCIDFont() ? "/CIDFontType0C" : "/Type1C"};
+}
+
+// A glyph may be there twice, so that each of its characters has a code of its own.
+uint16_t CPDFOpenType::AddSubsetGlyph(uint16_t glyph) {
+  if (program_.cff().subsetGlyphs().empty()) return program_.cff().AddSubsetGlyph(glyph, 0);
+  return program_.cff().AddSubsetGlyphCode(glyph, glyph, glyph);
+}
+
+uint16_t CPDFOpenType::GlyphOfCID(uint16_t cid) const {
+  return needsType0() ? program_.cff().CIDToGlyph(cid) : IFont::GlyphOfCID(cid);
+}
+
+}  // namespace Vidudi

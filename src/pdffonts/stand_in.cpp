@@ -1,0 +1,138 @@
+// A host font in the place of a font whose text exists already, with the codes and the widths of that font:
+// of an imported page, or of a standard font that has to be embedded.
+#include <algorithm>
+#include <cmath>
+
+#include "pdffonts/sfnt_font.h"
+
+namespace Vidudi {
+namespace {
+
+using DRV_FONT::EncodingMap;
+
+constexpr int32_t kInconsistentWidths = DEDIRO::errorCode(DEDIRO::E_FATAL_ERROR, 362);
+constexpr int32_t kIncompatibleMetrics = DEDIRO::errorCode(DEDIRO::E_FATAL_ERROR, 407);
+constexpr int32_t kBadFontDictionary = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 293);
+constexpr int32_t kBadEncoding = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 306);
+constexpr int32_t kMostNarrowing = 150;  // thousandths of an em
+
+int32_t wholeWidth(float width) { return static_cast<int32_t>(std::min(std::abs(width), 65535.0f)); }
+
+}  // namespace
+
+// The code page behind an encoding of a document.
+int32_t CPDFFontBase::importedCodePage(const CPDFEncoding* encoding, bool fromSimpleFont,
+                                       bool isSymbolic) const {
+  const BaseEncoding base = encoding ? encoding->base : BaseEncoding::None;
+  if (base == BaseEncoding::MacExpert)
+    throw DEDIRO::CDrvException(isTrueType() ? kBadFontDictionary : kBadEncoding);
+  if (IsSymbolic()) return DRV_FONT::cpSymbol;
+  if (base == BaseEncoding::WinAnsi) return DRV_FONT::cp1252;
+  if (base == BaseEncoding::MacRoman) return DRV_FONT::cpMacRoman;
+  if (glyphManager_->GetType() == DRV_FONT::GlyphManagerType::kFormat0) return DRV_FONT::cpMacRoman;
+  return fromSimpleFont || isSymbolic ? DRV_FONT::cpSymbol : DRV_FONT::cpAdobeStd;
+}
+
+void CPDFFontBase::ApplyPDFEncoding(const CPDFEncoding* encoding, bool fromSimpleFont, bool isSymbolic) {
+  const int32_t codePage = importedCodePage(encoding, fromSimpleFont, isSymbolic);
+  EncodingMap characters{};
+  DRV_FONT::InitCodePageMap(codePage, symbolBase(), characters);
+  for (const CPDFEncoding::Run& run : encoding ? encoding->differences : std::vector<CPDFEncoding::Run>()) {
+    for (size_t i = 0; i < run.names.size() && run.firstCode + i < characters.size(); ++i) {
+      const uint16_t character = characterOf(std::string_view(run.names[i].text()).substr(1));
+      if (character) characters[run.firstCode + i] = character;
+    }
+  }
+  // Codes that no named encoding covers are mapped by the program itself.
+  const bool isNamed = codePage == DRV_FONT::cp1252 && (!encoding || encoding->differences.empty());
+  if (!isNamed) mapCodes();
+  metrics_.firstChar = 0;
+  restart(isNamed || hasGlyphNames() ? codePage : int32_t{DRV_FONT::cpSymbol}, characters);
+}
+
+void CPDFFontBase::restart(int32_t codePage, const EncodingMap& characters) {
+  glyphManager_->Truncate(0);
+  glyphManager_->SetDefaultGlyphByCode(characters[0]);
+  startSimpleFont(codePage, characters);
+  flags_ = computeFlags();
+}
+
+// The widths are those of the 256 codes. An entry of 0 takes the width of the glyph.
+void CPDFFontBase::ResetUsedGlyphs(std::span<float> widths) {
+  if (widths.size() >= 256) {
+    for (uint8_t code : {0x00, 0x20}) {
+      const uint16_t glyph = glyphManager_->CodeToGlyph(GetEncodingMap()[code]);
+      if (widths[code] == 0 || glyph == glyphManager_->defaultGlyph()) widths[code] = GetWidths()[code];
+      imposeWidth(code, widths[code]);
+    }
+    metrics_.missingWidth = static_cast<uint16_t>(wholeWidth(widths[0]));
+  }
+  const EncodingMap characters = GetEncodingMap();
+  restart(GetBaseCodePage(), characters);
+}
+
+void CPDFFontBase::GetCharWidths(std::span<float> widths, std::string_view codes) {
+  for (char c : codes) {
+    const auto code = static_cast<uint8_t>(c);
+    if (code == 0 || code == 0x20 || glyphManager_->FindByCode(code)) continue;
+    if (glyphManager_->CodeToGlyph(GetEncodingMap()[code]) == glyphManager_->defaultGlyph()) {
+      throw DEDIRO::CDrvException(DRV_FONT::kMissingGlyph);
+    }
+    imposeWidth(code, widths[code]);
+    AddUsedCodes({&c, 1});
+  }
+}
+
+// Makes the glyph of a code as wide as the text needs it. A CFF program keeps its widths; where it differs a
+// little, the text follows.
+void CPDFFontBase::imposeWidth(uint8_t code, float& width) {
+  const uint16_t glyph = glyphManager_->CodeToGlyph(GetEncodingMap()[code]);
+  const int32_t wanted = wholeWidth(width), own = glyphManager_->GetGlyphWidth(glyph);
+  if (wanted == own) return;
+  if (GetFontKind() == DRV_FONT::FontKind::OpenType) {
+    if (std::abs(wanted - own) > 5) throw DEDIRO::CDrvException(kInconsistentWidths);
+    width = static_cast<float>(own);
+    return;
+  }
+  const bool isOwnProgram = source_.isImported || GetFamilyName() == u"Symbol";
+  if (wanted != 0 && own - wanted > kMostNarrowing && !isOwnProgram) {
+    throw DEDIRO::CDrvException(kIncompatibleMetrics);
+  }
+  if (!glyphManager_->SetGlyphWidth(glyph, static_cast<uint16_t>(wanted))) {
+    throw DEDIRO::CDrvException(kInconsistentWidths);
+  }
+  setCodeWidth(code, static_cast<uint16_t>(wanted));
+}
+
+// Whether the font can show text that was set with these widths.
+bool CPDFFontBase::WidthsMatch(uint16_t firstCode, std::span<const float> widths) const {
+  const bool isFixed = IsFixedPitch();
+  if (isFixed && !widths.empty()) widths = widths.first(1);
+  for (size_t i = 0; i < widths.size() && firstCode + i < 256; ++i) {
+    const int32_t wanted = wholeWidth(widths[i]);
+    const char16_t character = GetEncodingMap()[isFixed ? 0 : firstCode + i];
+    const int32_t difference = std::abs(glyphManager_->GetCodeWidth(character) - wanted);
+    if (isFixed ? difference > 2 : wanted != 0 && difference > 10) return false;
+  }
+  return true;
+}
+
+bool CPDFFontBase::MatchWidths(uint16_t firstCode, std::span<const float> widths) {
+  for (size_t i = 0; i < widths.size() && firstCode + i < 256; ++i) {
+    const uint16_t glyph = glyphManager_->CodeToGlyph(GetEncodingMap()[firstCode + i]);
+    const bool isFree = widths[i] == 0 || glyph == glyphManager_->defaultGlyph();
+    if (!isFree && glyphManager_->GetGlyphWidth(glyph) != wholeWidth(widths[i])) return false;
+  }
+  return true;
+}
+
+bool CPDFSfntFont::MatchWidths(uint16_t firstCode, std::span<const float> widths) {
+  std::array<uint16_t, 256> codes;
+  std::ranges::copy(GetEncodingMap(), codes.begin());
+  if (!program_->ApplyWidths(codes, firstCode, widths)) return false;
+  const EncodingMap characters = GetEncodingMap();
+  restart(GetBaseCodePage(), characters);
+  return true;
+}
+
+}  // namespace Vidudi

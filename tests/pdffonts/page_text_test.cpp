@@ -1,0 +1,70 @@
+// Text on a page in fonts that need more than their codes: an emulated style, columns, visual order.
+#include "content/content_writer.h"
+#include "pdffonts/font_page.h"
+#include "pdffonts/host_font.h"
+#include "support/pdf_check.h"
+
+namespace {
+
+using namespace Vidudi;
+using namespace DRV_FONT;
+
+class PageText : public testing::Test {
+ protected:
+  void use(const FontSource& source) {
+    font_ = CPDFFontBase::Load(0, source);
+    font_->SetFontSize(10);
+    font_->SetResName("/F0");
+    state_.font = font_.get();
+  }
+  std::string content() {
+    writer_.CloseContent();
+    const auto bytes = page_.content.Contents();
+    return {bytes.begin(), bytes.end()};
+  }
+  CPDFPage page_;
+  TGraphicState state_;
+  CContentWriter writer_{page_, state_};
+  std::unique_ptr<CPDFFontBase> font_;
+};
+
+TEST_F(PageText, EmulatesTheStyleThatTheFontLacks) {
+  const FontData data = readFont(kLiberation);
+  if (!data) GTEST_SKIP() << kLiberation;
+  use({.data = data, .style = fsBoldWeight | fsItalic});
+  state_.fillColor = TColorValue{};
+  state_.emulateBold = state_.emulateItalic = true;
+  writer_.WriteTextRunA(20, 30, "a");
+  state_.emulateBold = state_.emulateItalic = false;
+  writer_.WriteTextRunA(20, 50, "b");
+  EXPECT_EQ(content(),
+            "BT\n0 Tc\n0 Tw\n100 Tz\n0 g\n0 G\n0.3 w\n2 Tr\n/F0 10 Tf\n1 0 0.26795 1 20 30 Tm\n[(a)]TJ\n"
+            "0 Tr\n1 0 0 1 20 50 Tm\n[(b)]TJ\nET\n");
+}
+
+TEST_F(PageText, PutsHebrewIntoVisualOrder) {
+  const FontData data = readFont(kDejaVu);
+  if (!data) GTEST_SKIP() << kDejaVu;
+  use({.data = data, .codePage = cp1255});
+  writer_.WriteTextRunA(0, 0, "\xE0\xE1\xE2 (a)");
+  EXPECT_NE(content().find("(\xE2\xE1\xE0 \\(a\\))"), std::string::npos) << content();
+}
+
+TEST_F(PageText, HangsColumnsFromTheirPoint) {
+  const FontData data = readFont("/usr/share/fonts/truetype/droid/DroidSansFallbackFull.ttf");
+  CMapCatalogue catalogue;
+  catalogue.SetCMapDir("/usr/share/poppler/cMap/Adobe-Japan1", false);
+  if (!data || catalogue.count() == 0) GTEST_SKIP();
+  const auto cmaps = TCMapEntry::Load(catalogue, "UniJIS-UTF16-V", false);
+  use({.data = data, .cmaps = cmaps.get()});
+  state_.fontOrigin = orTopLeft;
+  writer_.WriteTextRunW(100, 500, u"日本");
+  EXPECT_EQ(page_.lastTextX, 100);
+  EXPECT_EQ(page_.lastTextY, 480);
+  writer_.WriteTextRunW(120, 500, u"語");
+  const std::string text = content();
+  EXPECT_NE(text.find("1 0 0 1 105 500 Tm"), text.npos) << text;
+  EXPECT_NE(text.find("1 0 0 1 125 500 Tm"), text.npos) << text;
+}
+
+}  // namespace
