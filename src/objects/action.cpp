@@ -3,7 +3,10 @@
 #include <algorithm>
 
 #include "foundation/errors.h"
+#include "objects/field.h"
+#include "objects/oc_group.h"
 #include "objects/pdf_text.h"
+#include "objects/view3d.h"
 
 namespace Vidudi {
 namespace {

@@ -20,6 +20,11 @@
 
 namespace Vidudi {
 
+class CPDF3DViewDict;
+class CPDFBaseAnnot;
+class CPDFField;
+class CPDFOCGroup;
+
 enum TActionType : int32_t {
   atGoTo,
   atGoToR,
@@ -53,7 +58,7 @@ struct TWinLaunchParams {
 
 struct TOCGStateEntry {
   int32_t state = 1;  // 0 off, 1 on, 2 toggle
-  std::vector<DEDIRO::CBaseResource*> groups;
+  std::vector<CPDFOCGroup*> groups;
 };
 
 struct TOCGStateList {
@@ -89,16 +94,16 @@ class CPDFAction : public DEDIRO::CBaseObject {
   // atGoTo3DView without a view3D, which of the annotation's views: 'D', 'F', 'L', 'N', 'P' or 0
   int32_t param = 0;
 
-  std::optional<CPDFDestination> dest;         // atGoTo, unless it has a namedDest
-  const CPDFNamedDest* namedDest = nullptr;    // atGoTo
-  DEDIRO::TDualString remoteDest;              // atGoToR: a destination that the other file knows by name
-  DEDIRO::TDualString threadDest;              // atThread
-  DEDIRO::TDualString name;                    // of a script that belongs to the document, in its name tree
-  bool newWindow = false;                      // atGoToR with a remoteDest, atLaunch
-  bool hide = false;                           // atHide: hides the fields, or shows them
-  std::vector<DEDIRO::CBaseObject*> fields;    // atHide, atReset, atSubmit
-  DEDIRO::CBaseObject* targetAnnot = nullptr;  // atGoTo3DView, atMovie
-  DEDIRO::CBaseObject* view3D = nullptr;       // atGoTo3DView
+  std::optional<CPDFDestination> dest;       // atGoTo, unless it has a namedDest
+  const CPDFNamedDest* namedDest = nullptr;  // atGoTo
+  DEDIRO::TDualString remoteDest;            // atGoToR: a destination that the other file knows by name
+  DEDIRO::TDualString threadDest;            // atThread
+  DEDIRO::TDualString name;                  // of a script that belongs to the document, in its name tree
+  bool newWindow = false;                    // atGoToR with a remoteDest, atLaunch
+  bool hide = false;                         // atHide: hides the fields, or shows them
+  std::vector<CPDFField*> fields;            // atHide, atReset, atSubmit
+  CPDFBaseAnnot* targetAnnot = nullptr;      // atGoTo3DView, atMovie
+  CPDF3DViewDict* view3D = nullptr;          // atGoTo3DView
   std::unique_ptr<TWinLaunchParams> winLaunch;
   std::unique_ptr<TOCGStateList> ocgStates;
   std::unique_ptr<TTransition> transition;
@@ -118,6 +123,37 @@ class CPDFAction : public DEDIRO::CBaseObject {
   void writeJavaScript(KeyWriter& keys) const;
 
   ScriptStream scriptStream_;
+};
+
+enum TObjEvent : int32_t {
+  oeNoEvent,
+  oeOnOpen,
+  oeOnClose,
+  oeOnMouseUp,
+  oeOnMouseEnter,
+  oeOnMouseExit,
+  oeOnMouseDown,
+  oeOnFocus,
+  oeOnBlur,
+  oeOnKeyStroke,
+  oeOnFormat,
+  oeOnCalc,
+  oeOnValidate,
+  oeOnPageVisible,
+  oeOnPageInVisible,
+  oeOnPageOpen,
+  oeOnPageClose,
+  oeOnBeforeClosing,
+  oeOnBeforeSaving,
+  oeOnAfterSaving,
+  oeOnBeforePrinting,
+  oeOnAfterPrinting,
+};
+
+// What a field, a page or the document does on an event: the first action of a chain.
+struct TEventAction {
+  CPDFAction* action;
+  int32_t event;  // TObjEvent
 };
 
 }  // namespace Vidudi

@@ -2,6 +2,7 @@
 
 #include "foundation/errors.h"
 #include "objects/action.h"
+#include "objects/oc_group.h"
 #include "objects/page.h"
 
 namespace Vidudi {

@@ -25,6 +25,7 @@
 namespace Vidudi {
 
 class CPDFAction;
+class CPDFOCGroup;
 class CPDFPage;
 
 enum TAnnotType : int32_t {
@@ -94,7 +95,7 @@ class CPDFBaseAnnot : public DEDIRO::CBaseObject {
   DEDIRO::TDualString modDate;
   CPDFPage* page = nullptr;
   CPDFPage* appearance = nullptr;  // a template
-  DEDIRO::CBaseResource* optionalContent = nullptr;
+  CPDFOCGroup* optionalContent = nullptr;
 
  protected:
   // False when the annotation lacks something without which it cannot be written: kUnknownError.

@@ -2,16 +2,6 @@
 
 namespace Vidudi {
 
-void T3DViewRef::Write(std::string_view key, KeyWriter& keys) const {
-  if (view) {
-    keys.Ref(key, view.get());
-  } else if (!internalName.empty()) {
-    keys.Text(key, internalName);
-  } else {
-    keys.Name(key, TPDFName(std::string(1, letter)));
-  }
-}
-
 void T3DActivation::Write(KeyWriter& keys) const {
   static constexpr std::string_view kActivation[] = {"", "/PO", "/PV", "/XA"};
   static constexpr std::string_view kActivationState[] = {"", "/I", "/L"};

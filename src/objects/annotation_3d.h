@@ -5,22 +5,12 @@
 
 #include <array>
 #include <cstdint>
-#include <memory>
 #include <optional>
 
 #include "objects/annotation.h"
+#include "objects/view3d.h"
 
 namespace Vidudi {
-
-// The view with which a model is shown first: a view that belongs to this record, or one of the model's own
-// by its internal name, or by a letter (D default, F first, L last). The first that is set counts.
-struct T3DViewRef {
-  std::unique_ptr<DEDIRO::CBaseObject> view;
-  DEDIRO::TDualString internalName;
-  char letter = 'D';
-
-  void Write(std::string_view key, KeyWriter& keys) const;
-};
 
 // When the model comes to life and when it rests again. 0 leaves a choice to the viewer.
 struct T3DActivation {
@@ -42,8 +32,8 @@ class CPDF3DAnnot : public CPDFAnnotation {
   uint32_t AssignNumber(uint32_t next, bool defer, bool assign) override;
   void VisitParts(const PartVisitor& visit) override;
 
-  DEDIRO::CBaseObject* stream = nullptr;  // the model
-  bool refDict = false;                   // refers to the model as another annotation shows it
+  CPDF3DStream* stream = nullptr;  // the model
+  bool refDict = false;            // refers to the model as another annotation shows it
   std::optional<T3DViewRef> defaultView;
   std::optional<T3DActivation> activation;
   bool interactive = true;

@@ -11,6 +11,7 @@
 #include "foundation/matrix.h"
 #include "foundation/stream.h"
 #include "objects/annotation.h"
+#include "objects/file_spec.h"
 #include "objects/pdf_name.h"
 
 namespace DRV_FONT {
@@ -168,7 +169,7 @@ class CPDFFileAttachAnnot : public CPDFAnnotation {
   explicit CPDFFileAttachAnnot(int32_t annotHandle) : CPDFAnnotation(atFileAttach, annotHandle) {}
   void VisitParts(const PartVisitor& visit) override;
 
-  std::unique_ptr<DEDIRO::CBaseObject> fileSpec;  // with the embedded file
+  std::unique_ptr<CPDFFileSpec> fileSpec;  // with the embedded file
   int32_t icon = faiPushPin;
 
  protected:

@@ -31,9 +31,12 @@ TPDFName nameOf(int32_t key, std::string_view name) {
 
 }  // namespace
 
+// Names are the same when they are written the same: one from a file is held in other bytes than one that was
+// set here.
 size_t CPDFDocInfo::find(int32_t key, const TPDFName& name) const {
+  const std::string token = name.token();
   const auto entry = std::find_if(entries_.begin(), entries_.end(), [&](const TDocInfoEntry& candidate) {
-    return candidate.key == key && candidate.name.text() == name.text();
+    return candidate.key == key && candidate.name.token() == token;
   });
   return static_cast<size_t>(entry - entries_.begin());
 }

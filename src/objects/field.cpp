@@ -1,7 +1,6 @@
 // The dictionary of a field and its widget; the values are in field_value.cpp.
 #include "objects/field.h"
 
-#include "objects/action.h"
 #include "objects/oc_group.h"
 #include "objects/page.h"
 
@@ -11,7 +10,6 @@ namespace {
 // By event, from oeOnMouseUp on.
 constexpr std::string_view kEvents[] = {"/U", "/E", "/X", "/D",  "/Fo", "/Bl", "/K",
                                         "/F", "/C", "/V", "/PV", "/PI", "/PO", "/PC"};
-constexpr int32_t kFirstEvent = 3;
 
 TPDFName letter(char c) { return TPDFName(std::string_view(&c, 1)); }
 
@@ -25,8 +23,8 @@ int32_t CPDFField::SetExpValue(std::string_view text) {
 
 bool CPDFField::isComplete() const {
   if (groupType != ftCheckBox) return true;
-  if (isWidget()) return !onState().empty();
-  return !valueKid || !valueKid->onState().empty();
+  const CPDFField* box = checkBoxWithValue();
+  return !box || !box->onState().empty();
 }
 
 int32_t CPDFField::WriteObject(ObjectWriter& writer) {
@@ -102,7 +100,7 @@ void CPDFField::writeActions(KeyWriter& keys) const {
   uint32_t written = 0;  // a key must not come twice
   for (const TEventAction& entry : addActions) {
     if (!entry.action || !entry.action->IsInUse()) continue;
-    const int32_t index = entry.event - kFirstEvent;
+    const int32_t index = entry.event - oeOnMouseUp;
     const size_t event = index >= 0 && index < std::ssize(kEvents) ? static_cast<size_t>(index) : 0;
     if (!(written >> event & 1)) events.Ref(kEvents[event], entry.action);
     written |= 1u << event;

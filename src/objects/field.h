@@ -25,6 +25,7 @@
 #include "foundation/errors.h"
 #include "foundation/object.h"
 #include "foundation/text.h"
+#include "objects/action.h"
 #include "objects/annotation.h"
 #include "objects/border.h"
 #include "objects/key_writer.h"
@@ -37,8 +38,6 @@ class IFont;
 
 namespace Vidudi {
 
-class CPDFAction;
-class CPDFOCGroup;
 class CPDFPage;
 
 constexpr int32_t kEmptyString = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 150);
@@ -77,12 +76,6 @@ enum TFieldFlags : int32_t {
 };
 
 enum TCheckBoxState : int32_t { cbUnknown, cbChecked, cbUnChecked };
-
-// What triggers an action (the oe constants), and the first action of a chain.
-struct TEventAction {
-  CPDFAction* action;
-  int32_t event;
-};
 
 // One line of a choice field.
 struct TChoiceValue {
@@ -185,6 +178,7 @@ class CPDFField : public DEDIRO::CBaseObject {
   bool isWidget() const { return fieldType != ftGroup && fieldType != ftRadioBtn; }
   const TPDFName& onState() const { return expValue.empty() && parent ? parent->expValue : expValue; }
   bool isComplete() const;
+  const CPDFField* checkBoxWithValue() const;  // may be null
   void writeWidget(KeyWriter& keys) const;
   void writeAppearance(KeyWriter& keys) const;
   void writeActions(KeyWriter& keys) const;
@@ -200,7 +194,7 @@ class CPDFField : public DEDIRO::CBaseObject {
   void prepareKids();
   void shareDefaultAppearance();
   void nameRadioStates();
-  bool hasEqualStates() const;
+  bool hasDistinctStates() const;
 
   bool kidsPrepared_ = false;
 };

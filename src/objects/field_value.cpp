@@ -1,4 +1,5 @@
 // What is entered in a field, and what the widgets of one field share.
+#include <algorithm>
 #include <set>
 #include <string>
 #include <utility>
@@ -52,9 +53,17 @@ void CPDFField::writeValue(KeyWriter& keys) const {
   }
 }
 
+const CPDFField* CPDFField::checkBoxWithValue() const {
+  if (isWidget()) return this;
+  if (valueKid && valueKid->IsInUse()) return valueKid;
+  // It has been deleted, but others with the same state may be on.
+  const auto on = std::find_if(kids.begin(), kids.end(), [](const CPDFField* kid) { return kid->checked; });
+  return on == kids.end() ? nullptr : *on;
+}
+
 // The field has the value, a widget shows whether it is on.
 void CPDFField::writeCheckBoxValue(KeyWriter& keys) const {
-  const CPDFField* shown = isWidget() ? this : valueKid;
+  const CPDFField* shown = checkBoxWithValue();
   if (!shown) return;
   const TPDFName& on = shown->onState();
   const bool hasOwnValue = !isWidget() || !parent || parent->groupType == ftGroup;
@@ -114,37 +123,34 @@ void CPDFField::shareDefaultAppearance() {
   }
 }
 
-// Viewers switch the buttons of a radio button by the names of their states. When these are not unique on a
-// page, the buttons are numbered, and the export values stand in a list beside them. A list that is not
-// needed for that becomes the names.
+// Viewers switch the buttons of a radio button by the names of their states. When these cannot tell the
+// buttons of a page apart, the buttons are numbered, and the export values stand in a list beside them. A
+// list that is not needed for that becomes the names.
 void CPDFField::nameRadioStates() {
   if (choiceValues.size() > kids.size()) choiceValues.resize(kids.size());
   if (fieldFlags & ffRadioIsUnion) return;
-  if (choiceValues.empty()) {
-    if (!hasEqualStates()) return;
-    for (const CPDFField* kid : kids)
-      choiceValues.push_back({.expValue = {}, .value = textOf(kid->expValue)});
-  } else {
-    std::set<std::string> texts;
-    bool canBeNames = true;
-    for (const TChoiceValue& line : choiceValues) {
-      const DEDIRO::TDualString& text = line.exported();
-      canBeNames = canBeNames && !text.isUnicode() && !text.empty() && texts.insert(text.ansi()).second;
-    }
-    if (canBeNames) {
-      for (size_t i = 0; i < choiceValues.size(); ++i) kids[i]->expValue = nameOf(choiceValues[i].exported());
-      return choiceValues.clear();
-    }
+  if (choiceValues.empty() && hasDistinctStates()) return;
+  for (size_t i = choiceValues.size(); i < kids.size(); ++i) {
+    choiceValues.push_back({.expValue = {}, .value = textOf(kids[i]->expValue)});
   }
-  for (size_t i = 0; i < kids.size(); ++i) kids[i]->expValue.Assign(std::to_string(i));
+
+  std::set<std::string> texts = {"", "Off"};  // neither names a state that is on
+  const bool canBeNames =
+      std::all_of(choiceValues.begin(), choiceValues.end(), [&](const TChoiceValue& line) {
+        return !line.exported().isUnicode() && texts.insert(line.exported().ansi()).second;
+      });
+  for (size_t i = 0; i < kids.size(); ++i) {
+    kids[i]->expValue = canBeNames ? nameOf(choiceValues[i].exported()) : TPDFName(std::to_string(i));
+  }
+  if (canBeNames) choiceValues.clear();
 }
 
-bool CPDFField::hasEqualStates() const {
+bool CPDFField::hasDistinctStates() const {
   std::set<std::pair<const CPDFPage*, std::string_view>> states;
-  for (const CPDFField* kid : kids) {
-    if (!states.emplace(kid->page, kid->expValue.text()).second) return true;
-  }
-  return false;
+  return std::all_of(kids.begin(), kids.end(), [&](const CPDFField* kid) {
+    const std::string& state = kid->expValue.text();
+    return !state.empty() && state != "/Off" && states.emplace(kid->page, state).second;
+  });
 }
 
 }  // namespace Vidudi

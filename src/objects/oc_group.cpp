@@ -83,7 +83,7 @@ int32_t CPDFOCGroup::WriteObject(ObjectWriter& writer) {
   if (kind == Kind::Group) {
     keys.Name("/Type", "/OCG");
     WriteEntry(name, "/Name", writer);
-    WriteOCIntent(keys, intent);
+    WriteOCIntent(keys, intent & ~oiAll);  // "all" is a choice of configurations, no layer is meant for it
     if (usage) usage->Write(keys);
   } else if (kind == Kind::Membership) {
     keys.Name("/Type", "/OCMD");

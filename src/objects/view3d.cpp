@@ -100,6 +100,16 @@ void CPDF3DViewDict::writeCamera(KeyWriter& keys) const {
 
 void CPDF3DViewDict::VisitParts(const PartVisitor& visit) { visit(overlay); }
 
+void T3DViewRef::Write(std::string_view key, KeyWriter& keys) const {
+  if (view) {
+    keys.Ref(key, view.get());
+  } else if (!internalName.empty()) {
+    keys.Text(key, internalName);
+  } else {
+    keys.Name(key, TPDFName(std::string(1, letter)));
+  }
+}
+
 int32_t CPDF3DStream::WriteObject(ObjectWriter& writer) {
   ObjectDict keys(writer, GetNumber());
   keys.Name("/Subtype", "/U3D");

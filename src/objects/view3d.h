@@ -10,7 +10,6 @@
 #include "foundation/color.h"
 #include "foundation/object.h"
 #include "foundation/text.h"
-#include "objects/annotation_3d.h"
 #include "objects/key_writer.h"
 #include "objects/object_utils.h"
 
@@ -101,6 +100,16 @@ class CPDF3DViewDict : public DEDIRO::CBaseObject {
 
  private:
   void writeCamera(KeyWriter& keys) const;
+};
+
+// The view with which a model is shown first: a view that belongs to this record, or one of the model's own
+// by its internal name, or by a letter (D default, F first, L last). The first that is set counts.
+struct T3DViewRef {
+  std::unique_ptr<CPDF3DViewDict> view;
+  DEDIRO::TDualString internalName;
+  char letter = 'D';
+
+  void Write(std::string_view key, KeyWriter& keys) const;
 };
 
 // The model itself, in the U3D format.

@@ -5,14 +5,15 @@
 #include <functional>
 
 #include "foundation/errors.h"
+#include "objects/field.h"
 #include "objects/name_tree.h"
+#include "objects/oc_group.h"
+#include "objects/view3d.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 
 using namespace Vidudi;
 using DEDIRO::TDualString;
-using Object = EmptyObject<DEDIRO::CBaseObject>;
-using Resource = EmptyObject<DEDIRO::CBaseResource>;
 
 namespace {
 
@@ -25,12 +26,14 @@ struct Targets {
     frame.Add(annotation);
     frame.Add(deleted);
     deleted.ClearInUse();
+    view.SetNumber(field.GetNumber());
     dest.name.AssignAnsi("chapter");
   }
-  Object field;
-  Resource group{DEDIRO::ResourceKind::OCGroup};
-  Object annotation;
-  Object deleted;
+  CPDFField field{ftText, 0, 0};
+  CPDFOCGroup group;
+  CPDFAnnotation annotation{atSquare, 0};
+  CPDFField deleted{ftText, 1, 0};
+  CPDF3DViewDict view;
   CPDFNamedDest dest;
 };
 
@@ -104,7 +107,7 @@ const Case kCases[] = {
      },
      "/S/Trans/Trans<<>>"},
     {atURI, [](auto& a, auto&) { a.text.AssignAnsi("http://a", true); }, "/S/URI/URI(http://a)"},
-    {atGoTo3DView, [](auto& a, auto& t) { a.targetAnnot = &t.annotation, a.view3D = &t.field; },
+    {atGoTo3DView, [](auto& a, auto& t) { a.targetAnnot = &t.annotation, a.view3D = &t.view; },
      "/S/GoTo3DView/TA 7 0 R/V 5 0 R"},
     {atGoTo3DView, [](auto& a, auto& t) { a.targetAnnot = &t.annotation, a.param = 'N'; },
      "/S/GoTo3DView/TA 7 0 R/V/N"},

@@ -13,7 +13,6 @@
 #include "support/pdf_check.h"
 
 using namespace Vidudi;
-using Object = EmptyObject<DEDIRO::CBaseObject>;
 
 namespace {
 
@@ -83,6 +82,7 @@ const Case kCases[] = {
                      }),
     is<CPDFInkAnnot>("/Ink/InkList[]", [](auto&) {}),
     is<CPDFStampAnnot>("/Stamp/M(D:2000)/Name/Draft", [](auto&) {}),
+    is<CPDFStampAnnot>("/Stamp/M(D:2000)/Name/TopSecret", [](auto& a) { a.stampType = rsTopSecred; }),
     is<CPDFStampAnnot>("/Stamp/M(D:2000)", [](auto& a) { a.stampType = rsUserDefined; }),
     is<CPDFStampAnnot>("/Stamp/M(D:2000)/Name/Mine", [](auto& a) { a.stampName.Assign("Mine"); }),
     is<CPDFTextAnnot>("/Text/StructParent 3/C[1 1 0]/M(D:2000)/Name/Note/State(Marked)/StateModel(Marked)",
@@ -111,7 +111,7 @@ const Case kCases[] = {
                        }),
     is<CPDFFileAttachAnnot>("/FileAttachment/M(D:2000)/FS 6 0 R/Name/Tag",
                             [](auto& a) {
-                              a.fileSpec = std::make_unique<Object>();
+                              a.fileSpec = std::make_unique<CPDFFileSpec>();
                               a.icon = faiTag;
                             }),
     is<CPDFWatermarkAnnot>(
@@ -244,9 +244,9 @@ TEST(Annotation3D, ShowsAModel) {
   EXPECT_EQ(frame.Text(), "");  // no model
   EXPECT_EQ(annotation.GetNumber(), 0u);
 
-  Object model;
+  CPDF3DStream model;
   annotation.stream = &model;
-  annotation.defaultView.emplace().view = std::make_unique<Object>();
+  annotation.defaultView.emplace().view = std::make_unique<CPDF3DViewDict>();
   annotation.activation =
       T3DActivation{.activation = 2, .deactivationState = 3, .toolbar = false, .modelTree = true};
   annotation.interactive = false;

@@ -53,6 +53,11 @@ TEST(DocInfo, NoKeyComesTwice) {
     info.SetDocInfoEntry(diCustom, name, TDualString("custom"));
   }
   info.SetDocInfoEntry(diTitle, {}, TDualString("title"));
+  TPDFName imported;
+  std::string_view token = "/Ma#C3#9F";
+  imported.Parse(token);
+  info.AddImportedDocInfoEntry({diCustom, imported, TDualString("old")});
+  info.SetDocInfoEntry(diCustom, "Ma\xDF", {});
   EXPECT_EQ(entriesOf(info), "/Subject(custom)/Title(title)" + kDates + "/Trapped/True");
 }
 

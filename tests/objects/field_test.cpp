@@ -151,6 +151,24 @@ TEST(Field, CheckBoxNeedsANameForItsState) {
   EXPECT_NE(entriesOf(box).find("/AS/gr#FCn"), std::string::npos);
 }
 
+// One check box in two places, of which the first is deleted.
+TEST(Field, ADeletedCheckBoxHasNoValue) {
+  for (const bool otherIsOn : {false, true}) {
+    CPDFField shared(ftGroup, 0, 0), deleted(ftCheckBox, 1, 0), box(ftCheckBox, 2, 1);
+    shared.groupType = ftCheckBox;
+    shared.sharedName = box.sharedName = true;
+    shared.valueKid = &deleted;
+    shared.kids = {&box};
+    deleted.expValue.Assign("Yes");
+    deleted.checked = true;
+    deleted.ClearInUse();
+    box.parent = &shared;
+    box.expValue.Assign("Yes");
+    box.checked = otherIsOn;
+    EXPECT_EQ(entriesOf(shared).find("/V/Yes") != std::string::npos, otherIsOn);
+  }
+}
+
 namespace {
 
 // A radio button with the states given, and what it writes about them.
@@ -203,6 +221,9 @@ TEST(Field, RadioButtonsHaveStatesOfTheirOwn) {
     radio.field.fieldFlags |= ffRadioIsUnion;
     EXPECT_EQ(radio.Values(), " /a /a");
   }
+  // "Off" is the state of every button that is not on.
+  EXPECT_EQ(Radio({"On", "Off"}).Values(), "/Opt[(On)(Off) /0 /1");
+  EXPECT_EQ(Radio({"a", ""}).Values(), "/Opt[(a)() /0 /1");  // a nameless one could not be written
   // Export values from a file: names when that is possible, else a list.
   const auto withList = [](std::initializer_list<DEDIRO::TDualString> texts) {
     Radio radio({"0", "1"});
@@ -212,6 +233,8 @@ TEST(Field, RadioButtonsHaveStatesOfTheirOwn) {
   using DEDIRO::TDualString;
   EXPECT_EQ(withList({TDualString("x"), TDualString("y"), TDualString("z")}), " /x /y");
   EXPECT_EQ(withList({TDualString("x"), TDualString("x")}), "/Opt[(x)(x) /0 /1");
+  EXPECT_EQ(withList({TDualString("On"), TDualString("Off")}), "/Opt[(On)(Off) /0 /1");
+  EXPECT_EQ(withList({TDualString("1")}), "/Opt[(1)(1) /0 /1");  // the second has only its name
   EXPECT_NE(withList({TDualString("x"), TDualString(u"\u0416")}).find("/Opt[(x)("), std::string::npos);
 }
 

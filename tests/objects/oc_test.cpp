@@ -39,6 +39,7 @@ TEST(OCGroup, Intent) {
   for (const auto& [intent, written] : {std::pair(0, ""),
                                         {int(oiView), ""},
                                         {int(oiDesign), "/Intent/Design"},
+                                        {int(oiAll), ""},
                                         {oiDesign | oiView, "/Intent[/Design/View]"}}) {
     auto group = layer("a");
     group->intent = intent;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "objects/annotation_3d.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 
