@@ -58,7 +58,6 @@ void CPDFInkAnnot::writeKeys(KeyWriter& keys) const {
 }
 
 void CPDFStampAnnot::writeKeys(KeyWriter& keys) const {
-  // The last one is misspelled in all files that we have written; the import knows it by that.
   static constexpr std::string_view kNames[] = {
       "/Approved", "/AsIs",     "/Confidential", "/Departmental",     "/Draft",       "/Experimental",
       "/Expired",  "/Final",    "/ForComment",   "/ForPublicRelease", "/NotApproved", "/NotForPublicRelease",

@@ -5,6 +5,7 @@
 // read; its alternate space stands for it.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <optional>
 #include <vector>
@@ -95,12 +96,12 @@ class CICCBasedColorSpace : public IPDFColorSpace {
     CICCBasedColorSpace& space_;
   };
 
-  size_t components = 3;
+  size_t components = 3;     // /N; a file may hold any number
   std::vector<float> range;  // empty, or a pair for each component
   DEDIRO::CBaseObject* metadata = nullptr;
   Profile profile{*this};
 
-  size_t GetNumComponents() const override { return components; }
+  size_t GetNumComponents() const override { return std::min(components, kMaxColorants); }
   size_t Convert(const uint8_t* in, ColorTarget to, uint8_t* out) const override;
   size_t ConvertF(const float* in, ColorTarget to, uint8_t* out) const override;
   int32_t WriteObject(ObjectWriter& writer) override;

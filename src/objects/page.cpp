@@ -15,10 +15,10 @@ constexpr std::string_view kTabOrders[] = {"/R", "/C", "/S"};
 constexpr int32_t kOpenEvent = 1;
 
 // One entry for each event, even where several actions are listed for it: a key must not come twice.
-void writeActions(KeyWriter& keys, const std::vector<PageAction>& actions) {
+void writeActions(KeyWriter& keys, const std::vector<TEventAction>& actions) {
   SubDict events = keys.DictIfAny("/AA");
   for (const bool opens : {true, false}) {
-    const auto action = std::find_if(actions.begin(), actions.end(), [&](const PageAction& entry) {
+    const auto action = std::find_if(actions.begin(), actions.end(), [&](const TEventAction& entry) {
       return (entry.event == kOpenEvent) == opens && entry.action && entry.action->IsInUse();
     });
     if (action != actions.end()) events.Ref(opens ? "/O" : "/C", action->action);
@@ -148,7 +148,7 @@ void CPDFPage::writeCommonKeys(KeyWriter& keys) const {
 
 void CPDFPage::VisitParts(const PartVisitor& visit) {
   if (hasOwnContentObject()) {
-    for (const PageAction& entry : actions) visit(entry.action);
+    for (const TEventAction& entry : actions) visit(entry.action);
     for (CBaseObject* annotation : annots) visit(annotation);
     for (CBaseObject* field : fields) visit(field);
     visit(&content);
@@ -158,6 +158,7 @@ void CPDFPage::VisitParts(const PartVisitor& visit) {
 
 void CPDFPage::visitCommonParts(const PartVisitor& visit) const {
   if (!noResources_) visitResources(visit);
+  if (thumbnail) thumbnail->SetInUse();  // no content names it: the page itself is its use
   for (CBaseObject* part :
        {metadata, boxColorInfo, separationInfo, transition, thumbnail, optionalContent, transparencyGroup}) {
     visit(part);

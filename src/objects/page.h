@@ -22,6 +22,7 @@
 
 #include "foundation/matrix.h"
 #include "foundation/text.h"
+#include "objects/action.h"
 #include "objects/object_utils.h"
 #include "objects/page_objects.h"
 #include "objects/page_resources.h"
@@ -48,13 +49,6 @@ class PageContent : public CPDFStreamObj {
 class PageWriter {
  public:
   virtual ~PageWriter() = default;
-};
-
-// The first action of a chain, and when it runs: 1 when the page is opened, any other value when it is
-// closed.
-struct PageAction {
-  DEDIRO::CBaseObject* action;
-  int32_t event;
 };
 
 class CPDFPage : public DEDIRO::CBaseResource, public PageResources {
@@ -122,7 +116,7 @@ class CPDFPage : public DEDIRO::CBaseResource, public PageResources {
   PageObjects annots;
   PageObjects fields;
   std::vector<DEDIRO::CBaseObject*> beads;  // of article threads, which number and write them
-  std::vector<PageAction> actions;
+  std::vector<TEventAction> actions;
   int32_t duration = -1;  // seconds
   int32_t tabOrder = toNone;
   DEDIRO::TDualString lastModified;  // a date

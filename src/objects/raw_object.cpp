@@ -25,7 +25,8 @@ class TokenWriter {
 
   void Token(std::string_view token) {
     if (!admits(token)) return;
-    if (isRegular(last_) && isRegular(token.front())) writer_.Out().Write(" ");
+    // Behind an empty name, a "/" alone, the next token would become the name.
+    if ((isRegular(last_) || last_ == '/') && isRegular(token.front())) writer_.Out().Write(" ");
     writer_.Out().Write(token);
     last_ = token.back();
   }

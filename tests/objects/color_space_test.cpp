@@ -8,6 +8,7 @@
 #include "color_samples.h"
 #include "objects/color_space_rows.h"
 #include "objects/color_space_separation.h"
+#include "objects/color_value.h"
 #include "support/object_frame.h"
 
 using namespace Vidudi;
@@ -150,6 +151,16 @@ TEST(ColorSpace, SurvivesWhatFilesHold) {
   EXPECT_EQ(icc.GetDeviceComponents(), 3u);
   EXPECT_EQ(convert(icc, ColorTarget::Device, {1, 2, 3}), (Bytes8{1, 2, 3}));
 
+  CICCBasedColorSpace wide;
+  wide.components = 100'000;
+  CSeparationColorSpace overWide;
+  overWide.SetBase(&wide);
+  overWide.tintTransform = &s.orangeTint;
+  EXPECT_EQ(convert(overWide, ColorTarget::RGB, {9}).size(), 3u);
+  TColorValue color;
+  InitColorConverter(color, wide);
+  EXPECT_LE(color.count, color.components.size());
+
   CSeparationColorSpace spot;
   EXPECT_EQ(spot.Validate(), kInvalidColorSpace);
   EXPECT_EQ(convert(spot, ColorTarget::RGB, {9}).size(), 3u);
@@ -218,6 +229,42 @@ TEST(ColorSpace, WrittenForms) {
   s.orange.colorant.Clear();
   EXPECT_EQ(written(s.orange), "[/Separation/Null/DeviceCMYK 0 0 R]\rendobj\r");
   EXPECT_EQ(written(s.inks), "[/DeviceN[/Orange/Black]/DeviceCMYK 0 0 R 0 0 R]\rendobj\r");
+}
+
+TEST(ColorValue, Operators) {
+  ColorSamples s;
+  struct Case {
+    IPDFColorSpace& space;
+    std::vector<uint8_t> components;  // none: the initial colour
+    std::string fill;
+  };
+  for (const Case& c : {
+           Case{s.rgb, {}, "0 g\n"},
+           {s.rgb, {255, 255, 255}, "1 g\n"},
+           {s.rgb, {255, 0, 51}, "1 0 0.2 rg\n"},
+           {s.cmyk, {}, "1 1 1 1 k\n"},
+           {s.gray, {51}, "0.2 g\n"},
+           {s.calGray, {51}, "0.2 sc\n"},
+           {s.lab, {60, 20, 236}, "60 20 -20 sc\n"},
+           {s.icc, {}, "0 0 0 scn\n"},
+           {s.indexed, {2}, "2 sc\n"},
+           {s.orange, {}, "1 scn\n"},
+           {s.inks, {}, "1 1 scn\n"},
+           {s.pattern, {}, ""},
+       }) {
+    TColorValue color;
+    InitColorConverter(color, c.space);
+    std::copy(c.components.begin(), c.components.end(), color.components.begin());
+    CStream out(64);
+    WriteFillColor(color, out, false);
+    const std::span<const uint8_t> text = out.Contents();
+    EXPECT_EQ(std::string(text.begin(), text.end()), c.fill) << c.space.GetKind();
+  }
+  CStream out(64);
+  WriteFillColor({}, out, true);
+  WriteStrokeColor({}, out, true);
+  const std::span<const uint8_t> text = out.Contents();
+  EXPECT_EQ(std::string(text.begin(), text.end()), "0 0 0 rg\n0 0 0 RG\n");
 }
 
 // A page painted in every space, read by another program.

@@ -253,11 +253,15 @@ TEST(Page, RotationMatrix) {
 
 TEST(Page, EveryKeyOfAPage) {
   const auto object = [](const char* keys) { return TestResource(ResourceKind::Image, "", keys); };
-  TestResource open = object("/S/Named/N/NextPage"), again = object("/S/Named/N/PrevPage"),
-               link = object("/Subtype/Link/Rect[0 0 9 9]"), unused = object(""),
+  CPDFAction open(atNamed), again(atNamed), unusedAction(atNamed);
+  unusedAction.ClearInUse();
+  TestResource link = object("/Subtype/Link/Rect[0 0 9 9]"), unused = object(""),
                widget = object("/Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]"), transition = object("/S/Wipe"),
                group = object("/S/Transparency"), layer = object("/Type/OCG/Name(L)");
   unused.ClearInUse();
+  TestResource thumbnail(ResourceKind::Image, "",
+                         "/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "x");
+  thumbnail.ClearInUse();  // as every image that no content names
   CPDFStreamObj metadata;
   metadata.isMetadata = true;
   metadata.Write("<x/>");
@@ -267,7 +271,7 @@ TEST(Page, EveryKeyOfAPage) {
   from.transition = &transition;
   from.transparencyGroup = &transition;
   page.transparencyGroup = &group;
-  page.actions = {{&unused, 1}, {&open, 1}};
+  page.actions = {{&unusedAction, 1}, {&open, 1}};
   from.MovePageObjectsTo(page);
   EXPECT_TRUE(from.actions.empty());
   EXPECT_EQ(from.transparencyGroup, nullptr);
@@ -286,16 +290,18 @@ TEST(Page, EveryKeyOfAPage) {
   page.duration = 0;
   page.metadata = &metadata;
   page.optionalContent = &layer;
+  page.thumbnail = &thumbnail;
   page.SetNoResources();
 
   ObjectFrame frame;
   save(frame, page, TestFile("page.pdf"));
   const std::string text = frame.Text();
   const std::string keys = text.substr(0, text.find("endobj"));
-  EXPECT_EQ(keys,
-            "5 0 obj\r<</Type/Page/Parent 2 0 R/Contents 10 0 R/MediaBox[0 0 595 842]/TrimBox[10 10 100 100]"
-            "/Rotate -90/LastModified(D:2024)/StructParents 0/Tabs/S/UserUnit 2/AA<</O 6 0 R/C 7 0 R>>"
-            "/Annots[8 0 R 9 0 R]/Metadata 11 0 R/Trans 12 0 R/Dur 0/OC 13 0 R/Group 14 0 R>>\r");
+  EXPECT_EQ(
+      keys,
+      "5 0 obj\r<</Type/Page/Parent 2 0 R/Contents 10 0 R/MediaBox[0 0 595 842]/TrimBox[10 10 100 100]"
+      "/Rotate -90/LastModified(D:2024)/StructParents 0/Tabs/S/UserUnit 2/AA<</O 6 0 R/C 7 0 R>>"
+      "/Annots[8 0 R 9 0 R]/Metadata 11 0 R/Trans 12 0 R/Thumb 13 0 R/Dur 0/OC 14 0 R/Group 15 0 R>>\r");
 }
 
 // A form without resources keeps its group and its layer.

@@ -32,6 +32,7 @@ TEST(RawObject, TextIsCompacted) {
       {"<</A 1 % a comment\n/B 2>>", "<</A 1/B 2>>"},
       {"[ /Name 5 /X#20Y << >> ]", "[/Name 5/X#20Y<<>>]"},
       {"[(a  % (b)) <41 4>]", "[(a  % \\(b\\))(A@)]"},
+      {"[/ 12 / /A]", "[/ 12//A]"},  // empty names
       {"42 ", "42"},
       {"", "null"},
       {"<</Broken (", "<</Broken()"},
