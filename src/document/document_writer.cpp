@@ -13,6 +13,7 @@ using namespace DEDIRO;
 constexpr int32_t kObjectsMissing = errorCode(E_FATAL_ERROR, 196);
 constexpr int64_t kEntrySize = 20;
 constexpr int64_t kTrailerRoom = 200;
+constexpr int64_t kEncryptRoom = 24;
 constexpr int64_t kLargestPosition = 9'999'999'999;  // a cross-reference entry has ten digits
 
 char versionDigit(int32_t pdfVersion) {
@@ -38,7 +39,8 @@ int32_t DocumentWriter::ReserveFirstXRef(const Numbers& numbers) {
   const uint32_t count = numbers.end - numbers.first;
   Out().Printf("xref\r%u %u\r", numbers.first, count);
   firstEntries_ = Out().GetPos();
-  std::string room(static_cast<size_t>(count * kEntrySize + kTrailerRoom), ' ');
+  const int64_t trailerRoom = kTrailerRoom + (numbers.encrypt ? kEncryptRoom : 0);
+  std::string room(static_cast<size_t>(count * kEntrySize + trailerRoom), ' ');
   room.back() = '\r';
   Out().Write(room);
   return Out().GetError();
@@ -59,18 +61,21 @@ int32_t DocumentWriter::writeEntries(uint32_t first, uint32_t end) {
   return Out().GetError();
 }
 
-int32_t DocumentWriter::WriteXRefAndTrailer(const std::string& id) {
+int32_t DocumentWriter::WriteXRefAndTrailer(const std::string& id, std::string_view comments) {
   const int64_t lastXRef = Out().GetPos();
   Out().Printf("xref\r0 %u\r0000000000 65535 f\r\n", numbers_.first);
   if (const int32_t code = writeEntries(1, numbers_.first); code < 0) return code;
   Out().Printf("trailer\r<</Size %u/ID[<%s><%s>]>>\rstartxref\r%ld\r", numbers_.first, id.c_str(), id.c_str(),
                firstXRef_);
   Out().Write("%%EOF\r");
+  Out().Write(comments);
 
-  Out().Seek(firstEntries_);
+  if (Out().Seek(firstEntries_) < 0) return kCannotWriteFile;  // a full disk, or a pipe
   if (const int32_t code = writeEntries(numbers_.first, numbers_.end); code < 0) return code;
-  Out().Printf("trailer\r<</Size %u/Root %u 0 R/Info %u 0 R/Prev %ld/ID[<%s><%s>]>>\rstartxref\r0\r",
-               numbers_.end, numbers_.root, numbers_.info, lastXRef, id.c_str(), id.c_str());
+  Out().Printf("trailer\r<</Size %u/Root %u 0 R/Info %u 0 R/Prev %ld", numbers_.end, numbers_.root,
+               numbers_.info, lastXRef);
+  if (numbers_.encrypt) Out().Printf("/Encrypt %u 0 R", numbers_.encrypt);
+  Out().Printf("/ID[<%s><%s>]>>\rstartxref\r0\r", id.c_str(), id.c_str());
   Out().Write("%%EOF");
   return Out().GetError();
 }

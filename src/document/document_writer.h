@@ -28,13 +28,15 @@ class DocumentWriter : public ObjectWriter {
     uint32_t end = 1;    // the next free object number
     uint32_t root = 0;
     uint32_t info = 0;
+    uint32_t encrypt = 0;  // the Encrypt dictionary; 0 for none
   };
 
   int32_t WriteHeader(int32_t pdfVersion);
   // Leaves room for the first section. All objects are numbered by now.
   int32_t ReserveFirstXRef(const Numbers& numbers);
-  // Fails when an object has a number but was not written.
-  int32_t WriteXRefAndTrailer(const std::string& id);
+  // Fails when an object has a number but was not written. The comments, lines that begin with "%", follow
+  // the end of the file.
+  int32_t WriteXRefAndTrailer(const std::string& id, std::string_view comments = {});
 
   int32_t GetCompressLevel() const override { return compressLevel_; }
 

@@ -82,11 +82,12 @@ class FilterChain {
     return static_cast<int64_t>(used);
   }
 
+  // Of the pixels, with the byte that a predictor puts in front of each row.
   uint64_t expectedSize() const {
     if (record_.width <= 0 || record_.height <= 0 || record_.bitsPerPixel <= 0) return 0;
     const uint64_t row =
         (static_cast<uint64_t>(record_.width) * static_cast<uint64_t>(record_.bitsPerPixel) + 7) / 8;
-    return std::min<uint64_t>(row, UINT32_MAX) * static_cast<uint64_t>(record_.height);
+    return std::min<uint64_t>(row + 1, UINT32_MAX) * static_cast<uint64_t>(record_.height);
   }
 
   int64_t decodeDCT() {

@@ -196,7 +196,7 @@ int32_t FormatV(char* begin, char* end, const char* format, va_list arguments) {
         to = writeNameW(to, end, va_arg(arguments, const char16_t*));
         break;
       default:
-        *to++ = conversion;
+        if (to < end) *to++ = conversion;
     }
   }
   *to = 0;

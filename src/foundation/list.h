@@ -84,8 +84,8 @@ class CTList {
   // Adds all items to the end of the destination; this list is left empty.
   void AppendTo(CTList& destination) {
     if (this == &destination) return;
-    destination.items_.reserve(destination.size() + size());
-    std::move(items_.begin(), items_.end(), std::back_inserter(destination.items_));
+    destination.items_.insert(destination.items_.end(), std::make_move_iterator(items_.begin()),
+                              std::make_move_iterator(items_.end()));
     Clear();
   }
 

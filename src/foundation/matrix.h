@@ -1,4 +1,4 @@
-// Matrix: the PDF matrix [a b c d x y]. A point (x, y) becomes (a x + c y + e, b x + d y + f).
+// Matrix: the PDF matrix [a b c d e f]. A point (x, y) becomes (a x + c y + e, b x + d y + f).
 #pragma once
 
 #include <cmath>

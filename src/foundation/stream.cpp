@@ -16,14 +16,16 @@
 namespace DEDIRO {
 namespace {
 
-constexpr int64_t kLongestFormat = 512;  // characters of one Printf call
+constexpr int64_t kLongestFormat = 512;            // characters of one Printf call
+constexpr int64_t kLargestBuffer = INT64_MAX / 4;  // sums and steps of sizes below it do not overflow
 
-// Borrowed buffers are grown by copying them, see reallocate().
-FILE* createTempFileIn(std::string path, std::string& created) {
+bool isFolder(const char* path) {
   struct stat info;
-  constexpr size_t kLongestDirectory = 496;
-  if (path.size() > kLongestDirectory || stat(path.c_str(), &info) != 0 || !S_ISDIR(info.st_mode))
-    return nullptr;
+  return stat(path, &info) == 0 && S_ISDIR(info.st_mode);
+}
+
+// The new file, its path in `created`; null when there is none.
+FILE* createTempFileIn(std::string path, std::string& created) {
   if (path.back() != '/' && path.back() != '\\') path += '/';
   std::replace(path.begin(), path.end(), '\\', '/');
   for (int attempt = 0; attempt < 1000; ++attempt) {
@@ -34,7 +36,7 @@ FILE* createTempFileIn(std::string path, std::string& created) {
     const int handle = open(created.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600);
     if (handle >= 0) {
       FILE* file = fdopen(handle, "w+b");
-      if (!file) close(handle);
+      if (!file) close(handle), std::remove(created.c_str());
       return file;
     }
     if (errno != EEXIST) return nullptr;
@@ -46,13 +48,14 @@ FILE* createTempFileIn(std::string path, std::string& created) {
 
 CStream::~CStream() {
   Close();
-  if (!tempPath_.empty()) std::remove(tempPath_.c_str());
+  removeTempFile();
 }
 
 uint32_t CStream::SetGrowBy(uint32_t growBy) { return std::exchange(growBy_, growBy ? growBy : 128); }
 
 // ---- memory ----------------------------------------------------------------------------------------------
 
+// A borrowed buffer is copied, and the copy is the stream's own.
 int32_t CStream::reallocate(int64_t capacity) {
   uint8_t* grown;
   if (bufferBorrowed_) {
@@ -71,7 +74,8 @@ int32_t CStream::reallocate(int64_t capacity) {
 // Room for `count` more bytes at the position. The first steps are whole increments; later the buffer grows
 // by half, so that long contents are not copied again and again.
 int32_t CStream::makeRoom(int64_t count) {
-  if (position_ + count > capacity_ || bufferBorrowed_) {
+  if (count > capacity_ - position_ || bufferBorrowed_) {
+    if (count > kLargestBuffer || position_ > kLargestBuffer) return fail(kOutOfMemory);
     const int64_t step = (count + growBy_ - 1) / growBy_ * growBy_;
     const int64_t wanted = std::max({capacity_ + step, position_ + count, capacity_ + capacity_ / 2});
     if (const int32_t code = reallocate(wanted); code < 0) return fail(code);
@@ -136,7 +140,8 @@ void CStream::Shrink() {
 bool CStream::Open(const char* path, const char* mode) {
   CloseFile();
   fileBorrowed_ = false;
-  file_ = std::fopen(path, mode);
+  // The C library would open a folder for reading too.
+  file_ = isFolder(path) ? nullptr : std::fopen(path, mode);
   return file_ != nullptr;
 }
 
@@ -170,16 +175,23 @@ int64_t CStream::GetFileSize() const {
   return std::max<int64_t>(size, 0);
 }
 
+void CStream::removeTempFile() {
+  if (!tempPath_.empty()) std::remove(std::exchange(tempPath_, {}).c_str());
+}
+
 int32_t CStream::CreateTempFile(const char* directory) {
+  constexpr size_t kLongestDirectory = 496;
   CloseFile();
+  removeTempFile();
   fileBorrowed_ = false;
   if (!directory || !*directory) {
     file_ = std::tmpfile();
     return file_ ? 0 : kNoTempFile;
   }
+  if (std::strlen(directory) > kLongestDirectory || !isFolder(directory)) return kCannotOpenFile;
   std::string path;
   file_ = createTempFileIn(directory, path);
-  if (!file_) return path.empty() ? kCannotOpenFile : kNoTempFile;
+  if (!file_) return kNoTempFile;
   tempPath_ = path;
   return 0;
 }
@@ -191,11 +203,12 @@ int64_t CStream::LoadFileMax(int64_t maximum) {
   const int64_t length = std::min(FileTell(), maximum);
   if (length < 0 || fseeko(file_, 0, SEEK_SET) != 0) return kReadFailed;
   if (length == 0) return 0;
-  if (length > capacity_ || bufferBorrowed_) {
+  if (bufferBorrowed_) FreeBuffer();
+  if (length > capacity_) {
     if (const int32_t code = reallocate(length); code < 0) return fail(code);
   }
-  position_ = size_ = static_cast<int64_t>(std::fread(buffer_, 1, static_cast<size_t>(length), file_));
-  return size_;
+  position_ = size_ = ReadFile(buffer_, length);
+  return size_ < length && std::ferror(file_) ? kReadFailed : size_;
 }
 
 int64_t CStream::Flush() { return WriteFile(buffer_, size_); }
@@ -204,11 +217,13 @@ int64_t CStream::Flush() { return WriteFile(buffer_, size_); }
 
 int64_t CStream::SetPos(int64_t offset) {
   if (memoryMode_) return SetMemPos(offset);
-  return file_ ? fseeko(file_, offset, SEEK_SET) : -1;
+  if (FileSeek(offset)) return 0;
+  // A move first writes what the C library has held back.
+  return file_ && std::ferror(file_) ? fail(kCannotWriteFile) : -1;
 }
 
 int64_t CStream::Seek(int64_t offset) {
-  if (memoryMode_) return position_ = offset;
+  if (memoryMode_) return position_ = std::max<int64_t>(offset, 0);
   return SetPos(offset);
 }
 
@@ -247,6 +262,7 @@ int64_t CStream::ReadAlloc(Bytes& out, int64_t count) {
 
 int64_t CStream::ReadFrom(CStream& source, int64_t count) {
   if (count <= 0) return 0;
+  if (source.memoryMode_ && count > source.size_ - source.position_) return kReadFailed;
   if (const int32_t code = makeRoom(count); code < 0) return code;
   if (source.Read(buffer_ + position_, count) != count) return kReadFailed;
   position_ += count;
@@ -261,7 +277,7 @@ int64_t CStream::Write(const void* bytes, int64_t count) {
 int64_t CStream::WriteMem(const void* bytes, int64_t count) {
   if (!bytes || count <= 0) return 0;
   if (error_ < 0) return error_;
-  if (position_ + count > capacity_ || position_ > size_ || bufferBorrowed_) {
+  if (count > capacity_ - position_ || position_ > size_ || bufferBorrowed_) {
     if (const int32_t code = makeRoom(count); code < 0) return code;
   }
   std::memcpy(buffer_ + position_, bytes, static_cast<size_t>(count));
@@ -278,6 +294,10 @@ int64_t CStream::WriteFile(const void* bytes, int64_t count) {
 
 int64_t CStream::printMemory(const char* format, va_list arguments) {
   if (error_ < 0) return error_;
+  if (position_ < size_) {  // the terminating zero must not fall on what follows
+    char text[kLongestFormat + 1];
+    return WriteMem(text, FormatV(text, text + kLongestFormat, format, arguments));
+  }
   if (const int32_t code = makeRoom(kLongestFormat + 1); code < 0) return code;
   char* to = reinterpret_cast<char*>(buffer_ + position_);
   const int32_t length = FormatV(to, to + kLongestFormat, format, arguments);

@@ -101,6 +101,7 @@ class CStream {
   int32_t makeRoom(int64_t count);
   int32_t reallocate(int64_t capacity);
   int32_t fail(int32_t code) { return error_ = code; }
+  void removeTempFile();
   int64_t printMemory(const char* format, va_list arguments);
   int64_t printFile(const char* format, va_list arguments);
 

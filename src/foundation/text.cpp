@@ -12,22 +12,24 @@ const std::u16string kNoUnicode;
 
 uint8_t byteOf(char c) { return static_cast<uint8_t>(c); }
 
-// Compares unit by unit, the way strcmp does; `code` turns a byte of 8-bit text into the unit to compare.
-template <class CodeA, class CodeB>
-int compareUnits(const TDualString& a, CodeA codeA, const TDualString& b, CodeB codeB) {
-  const size_t common = std::min(a.length(), b.length());
-  const auto compare = [&](const auto& unitA, const auto& unitB) {
-    for (size_t i = 0; i < common; ++i) {
-      if (unitA(i) != unitB(i)) return unitA(i) < unitB(i) ? -1 : 1;
-    }
-    return a.length() == b.length() ? 0 : a.length() < b.length() ? -1 : 1;
-  };
-  const auto compareWith = [&](const auto& unitA) {
-    if (b.isUnicode()) return compare(unitA, [&, text = b.unicode().data()](size_t i) { return text[i]; });
-    return compare(unitA, [&, text = b.ansi().data()](size_t i) { return codeB(byteOf(text[i])); });
-  };
-  if (a.isUnicode()) return compareWith([&, text = a.unicode().data()](size_t i) { return text[i]; });
-  return compareWith([&, text = a.ansi().data()](size_t i) { return codeA(byteOf(text[i])); });
+char16_t heldUnit(const TDualString& text, size_t i) {
+  return text.isUnicode() ? text.unicode()[i] : byteOf(text.ansi()[i]);
+}
+// The same as it stands in a file.
+char16_t writtenUnit(const TDualString& text, size_t i) {
+  const char16_t unit = heldUnit(text, i);
+  return text.isUnicode() || text.isRaw() ? unit : WinAnsiToPDFDoc(static_cast<uint8_t>(unit));
+}
+
+// Compares the way strcmp does.
+template <class UnitOf>
+int compareUnits(const TDualString& a, const TDualString& b, UnitOf unitOf) {
+  for (size_t i = 0; i < std::min(a.length(), b.length()); ++i) {
+    const char16_t unit = unitOf(a, i);
+    const char16_t other = unitOf(b, i);
+    if (unit != other) return unit < other ? -1 : 1;
+  }
+  return a.length() == b.length() ? 0 : a.length() < b.length() ? -1 : 1;
 }
 
 template <class Text, class Argument>
@@ -39,8 +41,6 @@ int compareText(const Text& text, Argument argument) {
   }
   return text.size() == argument.size() ? 0 : text.size() < argument.size() ? -1 : 1;
 }
-
-char16_t sameCode(uint8_t byte) { return byte; }
 
 std::u16string upperCase(const TDualString& text) {
   std::u16string result = text.toUnicode();
@@ -141,7 +141,7 @@ void TDualString::RemoveSpaces() {
 
 int TDualString::Compare(const TDualString& other) const {
   if (empty() || other.empty()) return length() == other.length() ? 0 : -1;
-  return -compareUnits(*this, sameCode, other, sameCode);
+  return -compareUnits(*this, other, heldUnit);
 }
 
 int TDualString::CompareA(std::string_view text) const {
@@ -169,12 +169,7 @@ bool TDualString::ContainsNoCase(const TDualString& pattern) const {
   return upperCase(*this).find(upperCase(pattern)) != std::u16string::npos;
 }
 
-bool textLess(const TDualString& a, const TDualString& b) {
-  const auto writtenCode = [](const TDualString& text) {
-    return [raw = text.isRaw()](uint8_t byte) -> char16_t { return raw ? byte : WinAnsiToPDFDoc(byte); };
-  };
-  return compareUnits(a, writtenCode(a), b, writtenCode(b)) < 0;
-}
+bool textLess(const TDualString& a, const TDualString& b) { return compareUnits(a, b, writtenUnit) < 0; }
 
 std::optional<std::string_view> GetFileExt(std::string_view name) { return fileExtension(name); }
 std::optional<std::u16string_view> GetFileExt(std::u16string_view name) { return fileExtension(name); }
