@@ -82,9 +82,13 @@ class CContentWriter : public PageWriter {
   void Clip(bool evenOdd, int32_t fillMode);
 
   // Text. The point is where the text starts, in the caller's coordinates; the bidirectional mode says how
-  // Hebrew and UTF-16 text is put into visual order. Returns the bytes written or a negative code.
-  int64_t WriteTextRunA(double x, double y, std::string_view text, int32_t bidiMode = bmNone);
-  int64_t WriteTextRunW(double x, double y, std::u16string_view text, int32_t bidiMode = bmNone);
+  // Hebrew and UTF-16 text is put into visual order.
+  DRV_FONT::TextRun WriteTextRunA(double x, double y, std::string_view text, int32_t bidiMode = bmNone);
+  DRV_FONT::TextRun WriteTextRunW(double x, double y, std::u16string_view text, int32_t bidiMode = bmNone);
+  // The same through a text matrix. Text at a point has that of PlaceText.
+  DRV_FONT::TextRun WriteMatrixRunA(const DEDIRO::Matrix& matrix, std::string_view text, int32_t bidiMode);
+  DRV_FONT::TextRun WriteMatrixRunW(const DEDIRO::Matrix& matrix, std::u16string_view text, int32_t bidiMode);
+  DEDIRO::Matrix PlaceText(double x, double y) const;
 
   // Save levels. A "q" is written only when a clip needs it; RestoreTo closes all that came after the level.
   size_t GetLevel() const { return savedStates_.size(); }
@@ -120,12 +124,15 @@ class CContentWriter : public PageWriter {
   void applyTextColors(int32_t mode);
 
   template <typename Text>
-  int64_t writeTextRun(double x, double y, Text text);
+  DRV_FONT::TextRun writeTextRun(double x, double y, Text text, int32_t bidiMode);
+  template <typename Text>
+  DRV_FONT::TextRun writeMatrixRun(const DEDIRO::Matrix& matrix, Text text, int32_t bidiMode);
+  template <typename Text>
+  DRV_FONT::TextRun showText(const DEDIRO::Matrix& matrix, Text text);
   DEDIRO::CStream& textOperators();
   void writeTextMatrix(const DEDIRO::Matrix& matrix);
   bool continueLine(const DEDIRO::Matrix& matrix);
   void addDecorations(const DEDIRO::Matrix& matrix, double width);
-  DEDIRO::Point placeText(double x, double y) const;
 
   void arc(double cx, double cy, DEDIRO::Point radii, double start, double end);
   void arcSegment(double cx, double cy, DEDIRO::Point radii, double from, double to);

@@ -1,6 +1,8 @@
 // Text objects. Runs on one baseline share a TJ array; the gaps between them are numbers in it.
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <string>
 
 #include "content/content_writer.h"
 #include "fontdriver/text/bidi.h"
@@ -20,7 +22,24 @@ bool strokesText(int32_t mode) { return mode % 4 == 1 || mode % 4 == 2; }
 
 constexpr double kSlant = 0.2679491;  // of an emulated italic: 15 degrees
 
-uint8_t paragraphLevel(int32_t bidiMode) { return bidiMode == bmRightToLeft; }
+// The text as it is seen; nothing when it stays as it is.
+std::optional<std::u16string> visualOrder(const DRV_FONT::IFont& font, std::u16string_view text,
+                                          int32_t bidiMode) {
+  if (!font.IsBidi() && (bidiMode == bmNone || !font.TakesUnicode())) return {};
+  std::u16string characters(text);
+  DRV_FONT::BidiReorderText(characters, bidiMode == bmRightToLeft);
+  return characters;
+}
+std::optional<std::u16string> visualOrder(const DRV_FONT::IFont& font, std::string_view text,
+                                          int32_t bidiMode) {
+  if (!font.IsBidi()) return {};
+  std::u16string characters;
+  for (char code : text) {
+    const char16_t character = font.GetEncodingMap()[static_cast<uint8_t>(code)];
+    characters += character ? character : u'?';
+  }
+  return visualOrder(font, std::u16string_view(characters), bidiMode);
+}
 
 }  // namespace
 
@@ -109,23 +128,20 @@ void CContentWriter::writeTextMatrix(const Matrix& m) {
   arrayOpen_ = true;
 }
 
-// The start of the baseline, or of the column of a vertical font, which hangs from its point.
-Point CContentWriter::placeText(double x, double y) const {
+// The matrix begins at the start of the baseline, or of the column of a vertical font, which hangs from its
+// point.
+Matrix CContentWriter::PlaceText(double x, double y) const {
   const double size = state_.font->GetFontSize();
   const bool isTop = state_.fontOrigin == orTopLeft;
-  if (state_.font->IsVertical()) return {x + size / 2, isTop ? y : y + upwards() * size};
-  return {x, isTop ? y - upwards() * size : y};
+  if (state_.font->IsVertical()) return {1, 0, 0, upwards(), x + size / 2, isTop ? y : y + upwards() * size};
+  return {1, 0, 0, upwards(), x, isTop ? y - upwards() * size : y};
 }
 
 template <typename Text>
-int64_t CContentWriter::writeTextRun(double x, double y, Text text) {
-  page_.lastTextX = x;
-  page_.lastTextY = y;
+DRV_FONT::TextRun CContentWriter::showText(const Matrix& matrix, Text text) {
   DRV_FONT::IFont& font = *state_.font;
-  const Point start = placeText(x, y);
-
   applyTextState();
-  Matrix m = Matrix{1, 0, 0, upwards(), start.x, start.y} * matrix_;
+  Matrix m = matrix * matrix_;
   if (state_.emulateItalic) {
     m.c += kSlant * m.a;
     m.d += kSlant * m.b;
@@ -137,35 +153,48 @@ int64_t CContentWriter::writeTextRun(double x, double y, Text text) {
   } else {
     run = font.WriteTextW(text_, text, state_.spacing);
   }
+  textEnd_ = font.IsVertical() ? m.apply(0, -run.width) : m.apply(run.width, 0);
   if (font.IsVertical()) {
-    page_.lastTextY -= upwards() * run.width;
     fullMatrix_ = true;  // the next run begins beside this one, not below it
-    return run.bytes;
+  } else {
+    addDecorations(m, run.width);
   }
-  page_.lastTextX += run.width;
-  textEnd_ = m.apply(run.width, 0);
-  addDecorations(m, run.width);
-  return run.bytes;
+  return run;
 }
 
-int64_t CContentWriter::WriteTextRunA(double x, double y, std::string_view text, int32_t bidiMode) {
-  const DRV_FONT::IFont& font = *state_.font;
-  if (!font.IsBidi()) return writeTextRun(x, y, text);
-  std::u16string characters;
-  for (char code : text) {
-    const char16_t character = font.GetEncodingMap()[static_cast<uint8_t>(code)];
-    characters += character ? character : u'?';
-  }
-  DRV_FONT::BidiReorderText(characters, paragraphLevel(bidiMode));
-  return writeTextRun(x, y, std::u16string_view(characters));
+template <typename Text>
+DRV_FONT::TextRun CContentWriter::writeMatrixRun(const Matrix& matrix, Text text, int32_t bidiMode) {
+  const auto visual = visualOrder(*state_.font, text, bidiMode);
+  const DRV_FONT::TextRun run =
+      visual ? showText(matrix, std::u16string_view(*visual)) : showText(matrix, text);
+  page_.lastTextX = textEnd_.x;
+  page_.lastTextY = textEnd_.y;
+  return run;
+}
+DRV_FONT::TextRun CContentWriter::WriteMatrixRunA(const Matrix& matrix, std::string_view text,
+                                                  int32_t bidiMode) {
+  return writeMatrixRun(matrix, text, bidiMode);
+}
+DRV_FONT::TextRun CContentWriter::WriteMatrixRunW(const Matrix& matrix, std::u16string_view text,
+                                                  int32_t bidiMode) {
+  return writeMatrixRun(matrix, text, bidiMode);
 }
 
-int64_t CContentWriter::WriteTextRunW(double x, double y, std::u16string_view text, int32_t bidiMode) {
-  const DRV_FONT::IFont& font = *state_.font;
-  if (!font.IsBidi() && (bidiMode == bmNone || !font.TakesUnicode())) return writeTextRun(x, y, text);
-  std::u16string reordered(text);
-  DRV_FONT::BidiReorderText(reordered, paragraphLevel(bidiMode));
-  return writeTextRun(x, y, std::u16string_view(reordered));
+// Callers go on from their own point, whatever the font origin has made of it.
+template <typename Text>
+DRV_FONT::TextRun CContentWriter::writeTextRun(double x, double y, Text text, int32_t bidiMode) {
+  const DRV_FONT::TextRun run = writeMatrixRun(PlaceText(x, y), text, bidiMode);
+  const bool isVertical = state_.font->IsVertical();
+  page_.lastTextX = isVertical ? x : x + run.width;
+  page_.lastTextY = isVertical ? y - upwards() * run.width : y;
+  return run;
+}
+DRV_FONT::TextRun CContentWriter::WriteTextRunA(double x, double y, std::string_view text, int32_t bidiMode) {
+  return writeTextRun(x, y, text, bidiMode);
+}
+DRV_FONT::TextRun CContentWriter::WriteTextRunW(double x, double y, std::u16string_view text,
+                                                int32_t bidiMode) {
+  return writeTextRun(x, y, text, bidiMode);
 }
 
 void CContentWriter::addDecorations(const Matrix& m, double width) {

@@ -63,8 +63,15 @@ class CPDF final : public IPDF {
   int32_t endPage(const char* operation);
   int32_t writeDocument();
   void updatePageMatrix();
+  int32_t beginText(const char* operation, bool isUtf16);
   template <typename Char>
   int32_t writeText(double x, double y, const Char* text, uint32_t length);
+  template <typename Char>
+  int32_t writeTextMatrix(const TPDFMatrix* matrix, const Char* text, uint32_t length);
+  template <typename Char>
+  int32_t writeAngleText(const Char* text, double angle, DEDIRO::Point center, DEDIRO::Point start);
+  template <typename Char>
+  double textWidth(const Char* text, uint32_t length);
   template <typename Char>
   int32_t addContinueText(const Char* text);
   template <typename Char>

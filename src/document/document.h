@@ -50,6 +50,8 @@ struct Settings {
   uint32_t allocBy = 16192;  // growth of page contents in bytes
   int32_t compressLevel = 1;
   int32_t bidiMode = bmNone;
+  int32_t tabLength = 3;    // in spaces
+  Box textRect{};           // left, bottom, right and top of formatted text, counted upwards
   double italicAngle = 14;  // kept for scripts
 
   const void* errorData = nullptr;

@@ -3,7 +3,11 @@
 
 #include <cstdint>
 
+#include "foundation/matrix.h"
+
 namespace Vidudi {
+
+using TPDFMatrix = DEDIRO::Matrix;  // six doubles, as PDF writes them
 
 // The callbacks get the user data that was set with them. `number` is the place of the message in the
 // engine's message table, `type` its DEDIRO::ErrorType flags; a result other than 0 stops the engine.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "fontdriver/host/family_names.h"
 #include "fontdriver/text/cjk.h"
 #include "fontdriver/text/unicode.h"
 
@@ -47,11 +48,7 @@ void IFont::setNames(std::string baseFont, std::span<const std::u16string> famil
   baseFont_ = std::move(baseFont);
   baseFontHashes_ = DEDIRO::CalcNameHashes(baseFont_);
   familyNames_.clear();
-  for (const std::u16string& family : families) {
-    const auto same = [&](const auto& name) { return name.text == family; };
-    if (family.empty() || std::any_of(familyNames_.begin(), familyNames_.end(), same)) continue;
-    familyNames_.push_back({family, DEDIRO::CalcNameHashesW(family)});
-  }
+  for (const std::u16string& family : families) addFamilyName(familyNames_, family);
 }
 
 // Size and style.

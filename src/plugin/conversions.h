@@ -9,6 +9,7 @@
 
 #include "plugin/numbers.h"
 #include "plugin/script_values.h"
+#include "plugin/value_classes.h"
 
 namespace plugin {
 
@@ -102,6 +103,21 @@ struct Codes16N : Text<ArrayArg> {
 struct File : Text<FileArg> {
   using Text::Text;
   auto arguments() { return std::tuple(GetPath()); }
+};
+
+// The six numbers of a matrix object; null for nil.
+struct MatrixArg {
+  static constexpr char kLetter = 'x';
+  HostObject* object;
+  explicit MatrixArg(HostObject* given) : object(given) {}
+  auto arguments() {
+    if (object) matrix_ = matrixOf(object);
+    return std::tuple<const DEDIRO::Matrix*>(object ? &matrix_ : nullptr);
+  }
+  unsigned trace() { return static_cast<unsigned>(reinterpret_cast<uintptr_t>(object)); }
+
+ private:
+  DEDIRO::Matrix matrix_;
 };
 
 // A memory block's bytes, as a MemoryView.

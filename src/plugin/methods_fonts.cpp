@@ -131,6 +131,8 @@ const MethodDefinition rows[] = {
     METHOD("GetWordSpacing as double", rbpdfGetWordSpacing, Silent),
     METHOD("SetLeading(value as double) as Boolean", rbpdfSetLeading, Trace("%s with value: %f\n")),
     METHOD("GetLeading as double", rbpdfGetLeading, Silent),
+    METHOD("SetTextRise(value as double) as Boolean", rbpdfSetTextRise, Trace("%s with value: %f\n")),
+    METHOD("GetTextRise as double", rbpdfGetTextRise, Silent),
     METHOD("SetTextScaling(value as double) as Boolean", rbpdfSetTextScaling, Trace("%s with value: %f\n")),
     METHOD("GetTextScaling as double", rbpdfGetTextScaling, Silent),
 

@@ -41,6 +41,11 @@ PropertyDefinition intRectProperties[] = {
 
 }  // namespace
 
+DEDIRO::Matrix matrixOf(HostObject* object) {
+  const MatrixData& m = matrix(object);
+  return {m.a, m.b, m.c, m.d, m.x, m.y};
+}
+
 ClassDefinition matrixClass = {.name = "VidudiMatrixVeva",
                                .dataSize = sizeof(MatrixData),
                                .properties = matrixProperties,

@@ -2,6 +2,7 @@
 // data is the value, which the host reads and writes by itself.
 #pragma once
 
+#include "foundation/matrix.h"
 #include "plugin/host_interface.h"
 
 namespace plugin {
@@ -17,6 +18,8 @@ struct RectData {
 struct IntRectData {
   intptr_t left, top, right, bottom;
 };
+
+DEDIRO::Matrix matrixOf(HostObject* object);
 
 extern ClassDefinition matrixClass;
 extern ClassDefinition rectClass;

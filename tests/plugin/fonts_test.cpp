@@ -60,6 +60,23 @@ TEST_F(ScriptFonts, WriteABookInThreeLanguages) {
   EXPECT_EQ(TextOf(path), text + "\f");
 }
 
+TEST_F(ScriptFonts, WriteThroughAMatrix) {
+  pdf.call("SetFont", "Nimbus Roman", 0, 12.0, true, kUnicode);
+  const Value matrix = host.create("VidudiMatrixVeva");
+  for (const char* scale : {"a", "d"}) matrix.set(scale, 2.0);
+  matrix.set("x", 50.0);
+  EXPECT_EQ(pdf.call("WriteTextMatrix", matrix, "Ω"), true);
+  EXPECT_EQ(pdf.call("GetLastTextPosX").number(), 50 + 2 * pdf.call("GetTextWidth", "Ω").number());
+  EXPECT_EQ(pdf.call("WriteTextMatrix", Value(), "Ω"), false);
+  EXPECT_EQ(std::exchange(errors, ""), "WriteTextMatrix: Pointer cannot be NULL!\n");
+  Value edges[4] = {0.0, 0.0, 0.0, 0.0};
+  pdf.call("SetTextRect", 10.0, 700.0, 300.0, 0.0);
+  EXPECT_EQ(pdf.call("GetTextRect", script::ref(edges[0]), script::ref(edges[1]), script::ref(edges[2]),
+                     script::ref(edges[3])),
+            true);
+  EXPECT_EQ(edges[3], 700.0);
+}
+
 TEST_F(ScriptFonts, DescribeThemselves) {
   const int64_t count = pdf.call("EnumHostFontsExCount").integer();
   EXPECT_TRUE(seen.empty());
