@@ -12,6 +12,7 @@ namespace {
 
 // Colours have red in the low byte.
 constexpr int kInk = 0x402010, kBlue = 0xB06020, kOrange = 0x2080F0, kPaper = 0xF8F4F0;
+constexpr int kUnicode = 39;  // a code page
 constexpr int kFill = 3, kStroke = 4, kFillStroke = 5;  // how a shape is painted
 
 void heading(script::Value& pdf, const char* text) {
@@ -43,6 +44,35 @@ void textPage(script::Value& pdf) {
   for (const auto& line : lines) {
     pdf.call("SetFont", line.font, line.style, 14.0, false, 2);
     pdf.call("AddContinueText", line.text);
+  }
+  pdf.call("EndPage");
+}
+
+// Fonts of the machine, found by name and embedded with the characters in use.
+void fontPage(script::Value& pdf) {
+  pdf.call("Append");
+  heading(pdf, "Fonts of every kind and writing");
+  const struct {
+    const char *font, *text;
+    int style;
+    double size;
+  } lines[] = {
+      {"DejaVu Sans", "TrueType: Ελληνικά, Русский, Tiếng Việt", 0, 16.0},
+      {"DejaVu Sans", "and in bold", 2, 16.0},
+      {"C059", "OpenType with PostScript outlines: Čeština, ﬁne", 1, 16.0},
+      {"Droid Sans Fallback", "日本語のテキスト、中文", 0, 22.0},
+      {"DejaVu Sans", "שלום עולם", 0, 22.0},
+  };
+  double y = 710;
+  for (const auto& line : lines) {
+    pdf.call("SetBidiMode", 0);
+    pdf.call("SetFont", line.font, line.style, line.size, true, kUnicode);
+    pdf.call("WriteText", 50.0, y, line.text);
+    y -= 36;
+  }
+  pdf.call("SetFont", "DejaVu Sans", 0, 13.0, true, kUnicode);
+  for (int angle = 0; angle < 360; angle += 30) {
+    pdf.call("WriteAngleText", "around a point", static_cast<double>(angle), 300.0, 330.0, 45.0, 0.0);
   }
   pdf.call("EndPage");
 }
@@ -84,6 +114,7 @@ int main(int count, char** arguments) try {
                                                   }}});
   pdf.call("CreateNewPDF", script::file(path));
   textPage(pdf);
+  fontPage(pdf);
   drawingPage(pdf);
   if (!pdf.call("CloseFile").boolean() || failed) return EXIT_FAILURE;
   std::printf("The tour stands in %s\n", path.c_str());
