@@ -90,6 +90,14 @@ class CContentWriter : public PageWriter {
   DRV_FONT::TextRun WriteMatrixRunW(const DEDIRO::Matrix& matrix, std::u16string_view text, int32_t bidiMode);
   DEDIRO::Matrix PlaceText(double x, double y) const;
 
+  // Objects. The matrix maps the unit square, or the box of a template, to the caller's coordinates. A
+  // stencil is painted in the fill colour.
+  void PlaceXObject(const DEDIRO::Matrix& matrix, std::string_view name, bool isStencil, bool isImage);
+  // These register the resource with the page. 0 or a negative code.
+  int32_t PaintShading(DEDIRO::CBaseResource& shading);
+  int32_t BeginLayer(DEDIRO::CBaseResource& layer);
+  int32_t EndLayer();
+
   // Save levels. A "q" is written only when a clip needs it; RestoreTo closes all that came after the level.
   size_t GetLevel() const { return savedStates_.size(); }
   void RestoreTo(size_t level);
@@ -153,6 +161,7 @@ class CContentWriter : public PageWriter {
   TEmittedState emitted_;
   // What was in effect before each open "q", and before a clip that still waits for its "q".
   std::vector<TEmittedState> savedStates_;
+  uint32_t openLayers_ = 0;
 
   DEDIRO::CStream path_{8192};
   uint32_t segments_ = 0;

@@ -160,7 +160,11 @@ int32_t CPDF::SetColorSpace(int32_t space) {
   SetFillColorSpace(space);
   return SetStrokeColorSpace(space);
 }
-int32_t CPDF::SetFillColorSpace(int32_t space) { return setDeviceSpace(doc_->gState.fillColor, space), 0; }
+int32_t CPDF::SetFillColorSpace(int32_t space) {
+  setDeviceSpace(doc_->gState.fillColor, space);
+  if (space < esDeviceRGB || space > esDeviceGray) return 0;
+  return SetTransparentColor(RGBToColorSpace(0xFFFFFF, space));
+}
 int32_t CPDF::SetStrokeColorSpace(int32_t space) {
   return setDeviceSpace(doc_->gState.strokeColor, space), 0;
 }

@@ -18,7 +18,8 @@ int32_t CPDF::Append() {
     auto page = std::make_unique<CPDFPage>(settings_.allocBy);
     page->mediaBox = doc_->pageFormat;
     page->cropBox = doc_->cropBox;
-    doc_->gState = TGraphicState{.pageCoords = doc_->gState.pageCoords};
+    doc_->gState = TGraphicState{.pageCoords = doc_->gState.pageCoords, .flags = doc_->gState.flags};
+    page->SetSwapFile(doc_->swapFile.get());
     auto writer = std::make_unique<CContentWriter>(*page, doc_->gState);
     doc_->contentWriter = writer.get();
     page->writer = std::move(writer);
@@ -49,7 +50,9 @@ int32_t CPDF::endPage(const char* operation) {
   doc_->contentWriter = nullptr;
   doc_->currPage = nullptr;
   doc_->gState.font = nullptr;
-  return page.content.GetError() < 0 ? ReportError(page.content.GetError(), operation) : 0;
+  int32_t code = page.content.GetError();
+  if (code == 0 && settings_.swapContents) code = page.SwapOutContent();
+  return code < 0 ? ReportError(code, operation) : 0;
 }
 
 // The caller's coordinates start at the lower left corner of the page, or, counting downwards, at the upper

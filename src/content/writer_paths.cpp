@@ -247,6 +247,7 @@ void CContentWriter::RestoreTo(size_t level) {
 void CContentWriter::CloseContent() {
   flush();
   RestoreTo(0);
+  while (openLayers_ > 0) EndLayer();
 }
 
 }  // namespace Vidudi

@@ -33,6 +33,8 @@ constexpr int32_t kInvalidHandle = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 140)
 constexpr int32_t kNullPointer = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 232);
 constexpr int32_t kUnknownConstant = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 234);
 
+struct ImageInsertion;  // content/images.cpp
+
 class CPDF final : public IPDF {
  public:
   CPDF();
@@ -81,6 +83,8 @@ class CPDF final : public IPDF {
   int32_t activateFont(DRV_FONT::IFont& font, uint32_t style, bool embed);
   void emulateStyle(uint32_t style);
   int32_t reportMissingGlyphs(const char* operation);
+  int32_t insertImage(CContentWriter& page, const ImageInsertion& insertion);
+  int32_t openSwapFile();
 
   std::unique_ptr<Document> doc_;
   bool discarded_ = false;  // doc_ is released when the outermost call returns

@@ -12,6 +12,7 @@
 #include "foundation/object.h"
 #include "foundation/stream.h"
 #include "objects/doc_info.h"
+#include "objects/image_data.h"
 #include "objects/page.h"
 #include "pdffonts/manager.h"
 
@@ -30,6 +31,8 @@ struct Document {
   bool closed = false;                         // written to memory; the output holds the finished file
   std::string id;                              // 32 hexadecimal digits
   int32_t pdfVersion = 4;
+  std::unique_ptr<TSwapFile> swapFile;  // outlives everything that may have data in it
+  ImageData images;
   CPDFDocInfo info;
 
   std::vector<std::unique_ptr<TCMapEntry>> cmaps;  // that scripts have loaded; fonts refer to them
@@ -49,6 +52,10 @@ struct Document {
 struct Settings {
   uint32_t allocBy = 16192;  // growth of page contents in bytes
   int32_t compressLevel = 1;
+  ImagePreferences images;
+  bool swapContents = false;  // those of pages too
+  int64_t swapLimit = 0;      // bytes that stay in memory; 0: no swap file
+  std::string swapFolder;
   int32_t bidiMode = bmNone;
   int32_t tabLength = 3;    // in spaces
   Box textRect{};           // left, bottom, right and top of formatted text, counted upwards

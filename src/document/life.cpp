@@ -43,6 +43,7 @@ int32_t CPDF::CreateNewPDF(const char* path) {
     } else {
       out = std::make_unique<CStream>(kMemoryStep);
     }
+    if (const int32_t code = openSwapFile(); code < 0) return code;
     doc_->id = makeDocumentId();
     doc_->outStream = std::move(out);
     if (!doc_->info.FindDocInfoEntry(diProducer)) {

@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+#include "objects/image_info.h"
+
 #include "foundation/matrix.h"
 
 namespace Vidudi {

@@ -33,6 +33,7 @@ extern const std::span<const MethodDefinition> kPageMethods;
 extern const std::span<const MethodDefinition> kTextMethods;
 extern const std::span<const MethodDefinition> kFontMethods;
 extern const std::span<const MethodDefinition> kDrawingMethods;
+extern const std::span<const MethodDefinition> kImageMethods;
 // Not for hosts before 2008.
 extern const std::span<const MethodDefinition> kParamArrayMethods;
 

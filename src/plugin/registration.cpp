@@ -26,7 +26,8 @@ std::vector<ConstantDefinition> mainConstants;
 
 void completeMainClass() {
   mainMethods.clear();
-  for (const auto& area : {kDocumentMethods, kPageMethods, kTextMethods, kFontMethods, kDrawingMethods})
+  for (const auto& area :
+       {kDocumentMethods, kPageMethods, kTextMethods, kFontMethods, kDrawingMethods, kImageMethods})
     mainMethods.insert(mainMethods.end(), area.begin(), area.end());
   // Older hosts cannot declare a ParamArray.
   if (hostVersion >= 2008.0)

@@ -1,0 +1,228 @@
+// Images: from files, from memory and from pictures of the host.
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+
+#include "plugin/method_table.h"
+
+namespace plugin {
+
+namespace {
+
+// ---- pictures of the host --------------------------------------------------------------------------------
+
+// The rows of a picture while it is locked.
+class LockedPicture {
+ public:
+  explicit LockedPicture(HostObject* picture) : picture_(picture) {
+    if (!picture || !lockPictureDescription(picture, &description_)) return;
+    isLocked_ = true;
+    const auto& d = description_;
+    isUsable_ = d.kind == kRowTable && d.rows && d.width > 0 && d.height > 0 &&
+                std::all_of(d.rows, d.rows + d.height, [](const uint32_t* row) { return row != nullptr; });
+  }
+  LockedPicture(const LockedPicture&) = delete;
+  ~LockedPicture() {
+    if (isLocked_) unlockPictureDescription(picture_.get());
+  }
+
+  explicit operator bool() const { return isUsable_; }
+  int32_t width() const { return description_.width; }
+  int32_t height() const { return description_.height; }
+  // Blue in the low byte, then green and red.
+  uint32_t pixel(int32_t x, int32_t y) const { return description_.rows[y][x] & 0xFFFFFF; }
+
+ private:
+  ObjectRef picture_;
+  HostPictureDescription description_{};
+  bool isLocked_ = false;
+  bool isUsable_ = false;
+};
+
+template <typename PixelAt>
+int32_t insertPixels(IPDF* pdf, const LockedPicture& picture, PixelAt pixelAt, double x, double y,
+                     double width, double height) {
+  std::vector<uint32_t> pixels;
+  pixels.reserve(static_cast<size_t>(picture.width()) * static_cast<size_t>(picture.height()));
+  for (int32_t row = 0; row < picture.height(); ++row) {
+    for (int32_t column = 0; column < picture.width(); ++column) pixels.push_back(pixelAt(column, row));
+  }
+  return rbpdfInsertRawImage(pdf, pixels.data(), pixels.size() * 4, 32, 0, picture.width(), -picture.height(),
+                             x, y, width, height);
+}
+
+constexpr auto insertPicture = [](IPDF* pdf, HostObject* object, double x, double y, double width,
+                                  double height) -> int32_t {
+  const LockedPicture picture(object);
+  if (!picture) return 0;
+  return insertPixels(
+      pdf, picture, [&](int32_t column, int32_t row) { return picture.pixel(column, row); }, x, y, width,
+      height);
+};
+
+// Where the mask is light the picture gets the transparent colour, and nowhere else.
+constexpr auto insertMaskedPicture = [](IPDF* pdf, HostObject* object, HostObject* maskObject, double x,
+                                        double y, double width, double height) -> int32_t {
+  const LockedPicture mask(maskObject), picture(object);
+  if (!picture || !mask || picture.width() > mask.width() || picture.height() > mask.height()) return 0;
+  const uint32_t color = rbpdfGetTransparentColor(pdf);
+  const uint32_t key = (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
+  const auto pixelAt = [&](int32_t column, int32_t row) {
+    if (mask.pixel(column, row) >> 16 >= 0x80) return key;
+    const uint32_t pixel = picture.pixel(column, row);
+    if (pixel != key) return pixel;
+    return (pixel & 0xFF) == 0 ? pixel + 1 : pixel - 1;
+  };
+  return insertPixels(pdf, picture, pixelAt, x, y, width, height);
+};
+
+struct PictureObject {
+  static constexpr char kLetter = 'x';
+  HostObject* object;
+  explicit PictureObject(HostObject* given) : object(given) {}
+  auto arguments() { return std::tuple(object); }
+  unsigned trace() { return static_cast<unsigned>(reinterpret_cast<uintptr_t>(object)); }
+};
+
+constexpr MethodDefinition withFlags(MethodDefinition method, uint32_t flags) {
+  method.flags = flags;
+  return method;
+}
+constexpr uint32_t kPictureMethod = 0x40000;
+
+// ---- memory ----------------------------------------------------------------------------------------------
+
+// How much of a range of memory there is. The kernel refuses to copy from where there is none, and a pipe
+// takes a byte of each page.
+size_t readableBytes(const uint8_t* memory, size_t size) {
+  constexpr size_t kPage = 4096;
+  int pipe[2];
+  if (size == 0 || pipe2(pipe, O_CLOEXEC) != 0) return 0;
+  size_t readable = 0;
+  while (readable < size) {
+    char byte;
+    if (write(pipe[1], memory + readable, 1) != 1 || read(pipe[0], &byte, 1) != 1) break;
+    const size_t toNextPage = kPage - reinterpret_cast<uintptr_t>(memory + readable) % kPage;
+    readable = std::min(size, readable + toNextPage);
+  }
+  close(pipe[0]);
+  close(pipe[1]);
+  return readable;
+}
+
+// A script has only the address. The file tells its size, which is believed as far as there is memory.
+constexpr auto insertBMPFromAddress = [](IPDF* pdf, double x, double y, double width, double height,
+                                         intptr_t address) {
+  constexpr size_t kHeader = 6;
+  const auto* bytes = reinterpret_cast<const uint8_t*>(address);
+  size_t size = readableBytes(bytes, kHeader);
+  if (size == kHeader) {
+    const uint32_t fileSize =
+        bytes[2] | bytes[3] << 8 | bytes[4] << 16 | static_cast<uint32_t>(bytes[5]) << 24;
+    size = readableBytes(bytes, std::max<size_t>(fileSize, kHeader));
+  }
+  return rbpdfInsertBMPFromBuffer(pdf, x, y, width, height, bytes, size);
+};
+
+constexpr auto insertRawImage = [](IPDF* pdf, MemoryView pixels, uint8_t bits, uint16_t colorCount,
+                                   int32_t imageWidth, int32_t imageHeight, double x, double y, double width,
+                                   double height) {
+  if (!pixels.data) return -1;
+  return rbpdfInsertRawImage(pdf, pixels.data, pixels.size, bits, colorCount, imageWidth, imageHeight, x, y,
+                             width, height);
+};
+
+const MethodDefinition rows[] = {
+    withFlags(METHOD("InsertPicture(pic as picture, mask as picture, PosX as double, PosY as double, "
+                     "ScaleWidth as double, ScaleHeight as double) as integer",
+                     insertMaskedPicture, Silent, PictureObject, PictureObject),
+              kPictureMethod),
+    withFlags(METHOD("InsertPicture(pic as picture, PosX as double, PosY as double, ScaleWidth as double, "
+                     "ScaleHeight as double) as integer",
+                     insertPicture, Silent, PictureObject),
+              kPictureMethod),
+    METHOD("InsertImage(PosX as double, PosY as double, ScaleWidth as double, ScaleHeight as double, File as "
+           "folderitem) as integer",
+           rbpdfInsertImage, Silent, File),
+    METHOD("InsertImageEx(PosX as double, PosY as double, ScaleWidth as double, ScaleHeight as double, File "
+           "as folderitem, index as integer) as integer",
+           rbpdfInsertImageEx,
+           TraceAs("rbpdfInsertImageExfile",
+                   "%s with PosX: %f, PosY: %f, ScaleWidth: %f, ScaleHeight: %f, File: %s, Index: %d\n"),
+           File),
+    METHOD("InsertImageFromBuffer(PosX as double, PosY as double, ScaleWidth as double, ScaleHeight as "
+           "double, Buffer as string, index as integer) as integer",
+           rbpdfInsertImageFromBuffer, Silent, DirectN),
+    METHOD("InsertBMPFromBuffer(PosX as double, PosY as double, ScaleWidth as double, ScaleHeight as double, "
+           "BufferAddress as integer) as integer",
+           insertBMPFromAddress, Silent),
+    METHOD("InsertBMPFromHandle(PosX as double, PosY as double, ScaleWidth as double, ScaleHeight as double, "
+           "hBitmap as integer) as integer",
+           rbpdfInsertBMPFromHandle, Silent),
+    METHOD("InsertRawImage(Memory as MemoryBlock, BitsPerPixel as integer, ColorCount as integer, ImgWidth "
+           "as integer, ImgHeight as integer, PosX as double, PosY as double, ScaleWidth as double, "
+           "ScaleHeight as double) as integer",
+           insertRawImage, Silent, Memory),
+    METHOD("ReadImageFormat(FileName as folderitem, byref Width as Integer, byref Height as Integer, byref "
+           "BitsPerPixel as Integer, byref UseZip as Integer) as Boolean",
+           rbpdfReadImageFormat, TraceAs("rbpdfReadImageFormatfile", "%s with FileName: %s\n"), File, Out,
+           Out, Out, Out),
+    METHOD("ReadImageFormat2(FileName as folderitem, Index as integer, byref Width as Integer, byref Height "
+           "as Integer, byref BitsPerPixel as Integer, byref UseZip as Integer) as Boolean",
+           rbpdfReadImageFormat2, Silent, File, Out, Out, Out, Out),
+    METHOD("ReadImageFormatEx(hBitmap as integer, byref Width as Integer, byref Height as Integer, byref "
+           "BitsPerPixel as Integer, byref UseZip as Integer) as Boolean",
+           rbpdfReadImageFormatEx, Silent, Out, Out, Out, Out),
+    METHOD("ReadImageFormatFromBuffer(Buffer as string, Index as integer, byref Width as Integer, byref "
+           "Height as Integer, byref BitsPerPixel as Integer, byref UseZip as Integer) as Boolean",
+           rbpdfReadImageFormatFromBuffer, Silent, DirectN, Out, Out, Out, Out),
+    METHOD("ReadImageResolution(FileName as folderitem, Index as integer, byref ResX as integer, byref ResY "
+           "as integer) as Boolean",
+           rbpdfReadImageResolution, TraceAs("rbpdfReadImageResolutionfile", "%s with file: %s, Index: %d\n"),
+           File, Out, Out),
+    METHOD("ReadImageResolutionEx(Buffer as string, Index as integer, byref ResX as integer, byref ResY as "
+           "integer) as Boolean",
+           rbpdfReadImageResolutionEx, Silent, DirectN, Out, Out),
+    METHOD("GetImageCount(File as folderitem) as integer", rbpdfGetImageCount, Silent, File),
+    METHOD("GetImageCountEx(Buffer as string) as integer", rbpdfGetImageCountEx, Silent, DirectN),
+    METHOD("GetImageWidth(Handle as integer) as integer", rbpdfGetImageWidth, Trace("%s with value: %d\n")),
+    METHOD("GetImageHeight(Handle as integer) as integer", rbpdfGetImageHeight, Trace("%s with value: %d\n")),
+    METHOD("PlaceImage(ImgHandle as integer, PosX as double, PosY as double, Width as double, Height as "
+           "double) as Boolean",
+           rbpdfPlaceImage, Trace("%s with ImgHandle: %d, PosX: %f, PosY: %f, Width: %f, Height: %f\n")),
+    METHOD("SetTransparentColor(ColorValue as integer) as Boolean", rbpdfSetTransparentColor,
+           Trace("%s with value: %d\n")),
+    METHOD("GetTransparentColor as integer", rbpdfGetTransparentColor, TraceName),
+    METHOD("SetUseTransparency(value as Boolean) as Boolean", rbpdfSetUseTransparency,
+           Trace("%s with value: %d\n")),
+    METHOD("GetUseTransparency as Boolean", rbpdfGetUseTransparency, TraceName),
+    METHOD("SetCompressionFilter(Filter as integer) as Boolean", rbpdfSetCompressionFilter,
+           Trace("%s with value: %d\n")),
+    METHOD("GetCompressionFilter as integer", rbpdfGetCompressionFilter, Silent),
+    METHOD("SetResolution(Value as integer) as Boolean", rbpdfSetResolution, Silent),
+    METHOD("GetResolution as integer", rbpdfGetResolution, TraceName),
+    METHOD("SetJPEGQuality(Value as integer) as Boolean", rbpdfSetJPEGQuality, Trace("%s with value: %d\n")),
+    METHOD("GetJPEGQuality as integer", rbpdfGetJPEGQuality, TraceName),
+    METHOD("SetSaveNewImageFormat(value as Boolean) as Boolean", rbpdfSetSaveNewImageFormat,
+           Trace("%s with value: %d\n")),
+    METHOD("GetSaveNewImageFormat as boolean", rbpdfGetSaveNewImageFormat, TraceName),
+    METHOD("SetDefBitsPerPixel(value as integer) as Boolean", rbpdfSetDefBitsPerPixel,
+           Trace("%s with value: %d\n")),
+    METHOD("GetDefBitsPerPixel as integer", rbpdfGetDefBitsPerPixel, Silent),
+    METHOD("SetGStateFlags(Flags as integer, Reset as boolean)", rbpdfSetGStateFlags, Silent),
+    METHOD("GetGStateFlags as integer", rbpdfGetGStateFlags, Silent),
+    METHOD("SetUseSwapFile(SwapContents as Boolean, SwapLimit as integer) as Boolean", rbpdfSetUseSwapFile,
+           Trace("%s with SwapContents: %d, SwapLimit: %d \n")),
+    METHOD(
+        "SetUseSwapFileEx(SwapContents as Boolean, SwapLimit as integer, SwapDir as Folderitem) as Boolean",
+        rbpdfSetUseSwapFileEx,
+        TraceAs("rbpdfSetUseSwapFileExfile", "%s with SwapContents: %d, SwapLimit: %d, SwapDir: %s\n"), File),
+};
+
+}  // namespace
+
+const std::span<const MethodDefinition> kImageMethods = rows;
+
+}  // namespace plugin
