@@ -17,6 +17,7 @@ int main() {
   }
   const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
   const double millions = 2 * kCalls / seconds / 1e6;
-  std::printf("%.1f million numbers a second (at least 10), %lld bytes\n", millions, static_cast<long long>(length));
+  std::printf("%.1f million numbers a second (at least 10), %lld bytes\n", millions,
+              static_cast<long long>(length));
   return millions < 10;
 }

@@ -10,8 +10,12 @@ pkg_check_modules(OPENJP2 REQUIRED IMPORTED_TARGET libopenjp2)
 
 add_library(vidudi_options INTERFACE)
 target_include_directories(vidudi_options INTERFACE ${PROJECT_SOURCE_DIR}/src)
+# Warnings are errors for the compilers that we build with. Newer ones have new warnings, which must not keep
+# anybody from building.
+set(known_compiler $<OR:$<AND:$<CXX_COMPILER_ID:GNU>,$<VERSION_LESS:$<CXX_COMPILER_VERSION>,13>>,$<AND:$<CXX_COMPILER_ID:Clang>,$<VERSION_LESS:$<CXX_COMPILER_VERSION>,15>>>)
 # Fused multiplications would round written numbers differently from machine to machine.
-target_compile_options(vidudi_options INTERFACE -Wall -Wextra -Wpedantic -Werror -Wno-unused-parameter -Wno-missing-field-initializers
+target_compile_options(vidudi_options INTERFACE -Wall -Wextra -Wpedantic $<${known_compiler}:-Werror>
+                                                -Wno-unused-parameter -Wno-missing-field-initializers
                                                 -ffp-contract=off
                                                 # g++ 12 sees overlaps in std::string that are not there.
                                                 $<$<CXX_COMPILER_ID:GNU>:-Wno-restrict>)
@@ -25,6 +29,7 @@ foreach(floor IN LISTS FLOORS)
   target_sources(vidudi PRIVATE ${sources})
 endforeach()
 target_include_directories(vidudi PUBLIC ${PROJECT_SOURCE_DIR}/src)
+target_compile_features(vidudi PUBLIC cxx_std_20)
 target_link_libraries(vidudi PRIVATE $<BUILD_INTERFACE:vidudi_options> ZLIB::ZLIB PNG::PNG JPEG::JPEG TIFF::TIFF
                                      PkgConfig::DEFLATE PkgConfig::OPENJP2)
 

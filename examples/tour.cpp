@@ -12,7 +12,7 @@ namespace {
 
 // Colours have red in the low byte.
 constexpr int kInk = 0x402010, kBlue = 0xB06020, kOrange = 0x2080F0, kPaper = 0xF8F4F0;
-constexpr int kUnicode = 39;  // a code page
+constexpr int kUnicode = 39;                            // a code page
 constexpr int kFill = 3, kStroke = 4, kFillStroke = 5;  // how a shape is painted
 
 void heading(script::Value& pdf, const char* text) {

@@ -173,6 +173,7 @@ class CContentWriter : public PageWriter {
 
   DEDIRO::CStream clip_{512};
   bool clipPaints_ = false;
+  uint32_t clipSaves_ = 0;  // graphics states that were saved when the clip was made
 
   DEDIRO::CStream text_{256};
   TEmittedState beforeText_;

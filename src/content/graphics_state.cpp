@@ -31,6 +31,9 @@ int32_t setDash(TGraphicState& state, std::span<const double> values, int32_t ph
   values = values.first(std::min(values.size(), kLongestDash));
   const auto isNegative = [](double value) { return !(value >= 0); };
   if (values.size() < 2 || std::any_of(values.begin(), values.end(), isNegative)) return kInvalidValue;
+  // Readers refuse a page with dashes and gaps of no length.
+  if (std::all_of(values.begin(), values.end(), [](double value) { return value == 0; }))
+    return kInvalidValue;
   const double scale = state.matrix.scale();
   state.dash.clear();
   for (double value : values) state.dash.push_back(static_cast<float>(value * scale));
@@ -112,6 +115,12 @@ int32_t CPDF::SaveGraphicState() {
   });
 }
 
+void CPDF::restoreState(TGraphicState saved) {
+  if (!(doc_->gState.flags & gfRestorePageCoords)) saved.pageCoords = doc_->gState.pageCoords;
+  saved.fontOrigin = doc_->gState.fontOrigin;
+  doc_->gState = std::move(saved);
+}
+
 int32_t CPDF::RestoreGraphicState() {
   return OnPage("RestoreGraphicState", [this](CContentWriter& page) {
     if (doc_->currPage->savedStates == 0) return kNotSaved;
@@ -119,9 +128,7 @@ int32_t CPDF::RestoreGraphicState() {
     SavedState saved = std::move(doc_->savedStates.back());
     doc_->savedStates.pop_back();
     page.RestoreTo(saved.level);
-    if (!(doc_->gState.flags & gfRestorePageCoords)) saved.state.pageCoords = doc_->gState.pageCoords;
-    saved.state.fontOrigin = doc_->gState.fontOrigin;
-    doc_->gState = std::move(saved.state);
+    restoreState(std::move(saved.state));
     updatePageMatrix();
     return 0;
   });

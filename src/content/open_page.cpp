@@ -13,12 +13,14 @@ constexpr int32_t kOpenPath = errorCode(E_SYNTAX_ERROR, 123);
 
 int32_t CPDF::Append() {
   return Guarded("Append", [this] {
-    if (!HasDocument() || doc_->closed) return kNoDocument;
-    if (HasOpenPage()) return kPageIsOpen;
+    if (const int32_t code = checkForPages(); code < 0) return code;
     auto page = std::make_unique<CPDFPage>(settings_.allocBy);
     page->mediaBox = doc_->pageFormat;
     page->cropBox = doc_->cropBox;
-    doc_->gState = TGraphicState{.pageCoords = doc_->gState.pageCoords, .flags = doc_->gState.flags};
+    // The coordinates, and with them the origin of text, hold for all pages.
+    doc_->gState = TGraphicState{.fontOrigin = doc_->gState.fontOrigin,
+                                 .pageCoords = doc_->gState.pageCoords,
+                                 .flags = doc_->gState.flags};
     page->SetSwapFile(doc_->swapFile.get());
     auto writer = std::make_unique<CContentWriter>(*page, doc_->gState);
     doc_->contentWriter = writer.get();
@@ -41,9 +43,9 @@ int32_t CPDF::endPage(const char* operation) {
     if (discarded_) return code;
   }
   doc_->contentWriter->CloseContent();
-  if (page.savedStates > 0)
-    doc_->gState = doc_->savedStates[doc_->savedStates.size() - page.savedStates].state;
-  doc_->savedStates.resize(doc_->savedStates.size() - page.savedStates);
+  const auto firstSaved = doc_->savedStates.end() - page.savedStates;
+  if (page.savedStates > 0) restoreState(std::move(firstSaved->state));
+  doc_->savedStates.erase(firstSaved, doc_->savedStates.end());
   page.savedStates = 0;
   page.writer.reset();
   page.content.Shrink();

@@ -209,6 +209,9 @@ void CContentWriter::FillPath(int32_t fillMode) {
 void CContentWriter::Clip(bool evenOdd, int32_t fillMode) {
   if (segments_ <= 1) return dropPath();
   flush();
+  // Clips that wait together share one "q". One that a restored state has to end needs its own.
+  if (clipSaves_ != page_.savedStates) commitClip();
+  clipSaves_ = page_.savedStates;
   if (clip_.GetMemSize() == 0) savedStates_.push_back(emitted_);
   // What the painting needs travels with the clip, behind its "q".
   const Painting* painting = paintingOf(fillMode);

@@ -10,6 +10,9 @@ void writeDash(const std::vector<float>& dash, int32_t phase, DEDIRO::CStream& o
   out.Printf("]%d d\n", phase);
 }
 
+// Callers may set any number. PDF has three styles, and readers refuse a page with another one.
+int32_t knownStyle(int32_t style) { return style >= 0 && style <= 2 ? style : 0; }
+
 }  // namespace
 
 void CContentWriter::applyFillState(DEDIRO::CStream& out, const TGraphicState& state) {
@@ -21,8 +24,9 @@ void CContentWriter::applyLineState(DEDIRO::CStream& out, const TGraphicState& s
   const bool newDash = differs(emitted_.dash, state.dash);
   if (differs(emitted_.dashPhase, phase) || newDash) writeDash(state.dash, phase, out);
   if (differs(emitted_.strokeColor, state.strokeColor)) WriteStrokeColor(state.strokeColor, out, false);
-  if (differs(emitted_.lineCap, state.lineCap)) out.Printf("%d J\n", state.lineCap);
-  if (differs(emitted_.lineJoin, state.lineJoin)) out.Printf("%d j\n", state.lineJoin);
+  const int32_t cap = knownStyle(state.lineCap), join = knownStyle(state.lineJoin);
+  if (differs(emitted_.lineCap, cap)) out.Printf("%d J\n", cap);
+  if (differs(emitted_.lineJoin, join)) out.Printf("%d j\n", join);
   if (differs(emitted_.lineWidth, state.lineWidth)) out.Printf("%f w\n", state.lineWidth * lineScale_);
   if (differs(emitted_.miterLimit, state.miterLimit)) {
     out.Printf("%f M\n", static_cast<double>(state.miterLimit));

@@ -34,10 +34,33 @@ int32_t CPDF::FreePDF() {
   return 0;
 }
 
-void CPDF::OnOutermostReturn() {
-  if (!discarded_) return;
-  doc_ = std::make_unique<Document>();
+void CPDF::startNext() {
+  doc_ = next_ ? std::move(next_) : std::make_unique<Document>();
   discarded_ = false;
+  if (doc_->outStream) errors_.last = 0;  // the error that ended the old document
+}
+
+void CPDF::setAside() {
+  setAside_.back() = std::move(doc_);
+  startNext();
+}
+
+void CPDF::OnNestedCall() {
+  setAside_.emplace_back();
+  if (discarded_) setAside();
+}
+
+void CPDF::OnNestedReturn() {
+  std::unique_ptr<Document> outer = std::move(setAside_.back());
+  setAside_.pop_back();
+  if (!outer) return;
+  if (!discarded_) next_ = std::move(doc_);
+  doc_ = std::move(outer);
+  discarded_ = true;
+}
+
+void CPDF::OnOutermostReturn() {
+  if (discarded_) startNext();
 }
 
 const char* CPDF::GetErrorMessage() { return lastErrorMessage(errors_); }

@@ -61,7 +61,13 @@ class CPDF final : public IPDF {
   bool HasDocument() const { return doc_->outStream && !discarded_; }
   bool HasOpenPage() const { return doc_->currPage && !discarded_; }
 
+  void OnNestedCall() override;
+  void OnNestedReturn() override;
   void OnOutermostReturn() override;
+  void setAside();
+  void startNext();
+  int32_t checkForPages() const;
+  void restoreState(TGraphicState saved);
   int32_t endPage(const char* operation);
   int32_t writeDocument();
   void updatePageMatrix();
@@ -87,7 +93,11 @@ class CPDF final : public IPDF {
   int32_t openSwapFile();
 
   std::unique_ptr<Document> doc_;
-  bool discarded_ = false;  // doc_ is released when the outermost call returns
+  bool discarded_ = false;  // doc_ is released when the operations that work on it have returned
+  // A callback may go on with another document. Each call from a callback has an entry here: the discarded
+  // document that comes back when it returns, or null where the call works on the same document.
+  std::vector<std::unique_ptr<Document>> setAside_;
+  std::unique_ptr<Document> next_;  // follows the discarded one; null for a new one
   Settings settings_;
   CPDFFontManager fontManager_;
   ErrorState errors_;

@@ -28,6 +28,7 @@ struct SavedState {
 
 struct Document {
   std::unique_ptr<DEDIRO::CStream> outStream;  // a document is open when it has an output
+  bool writing = false;                        // CloseFile is at work; callbacks can add no pages any more
   bool closed = false;                         // written to memory; the output holds the finished file
   std::string id;                              // 32 hexadecimal digits
   int32_t pdfVersion = 4;

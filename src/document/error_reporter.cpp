@@ -46,10 +46,11 @@ bool isFatal(int32_t code) { return code < 0 && static_cast<uint32_t>(-code) & E
 int32_t reportError(ErrorState& state, TErrorProc callback, const void* data, int32_t code,
                     const char* operation, va_list values, bool& stop) {
   if (isFatal(state.last)) return state.last;
-  state.last = code;
   const uint32_t error = static_cast<uint32_t>(-code);
   const uint32_t types = error & kTypes;
+  const int32_t fatal = errorCode(error | E_FATAL_ERROR, 0);
   stop = stopsProcessing(types, state.mode);
+  state.last = stop ? fatal : code;
   if (callback) {
     const Message message = findMessage(error & ~kTypes);
     state.message = formatMessage(message.text, operation, !(state.mode & emNoFuncNames), values);
@@ -60,7 +61,7 @@ int32_t reportError(ErrorState& state, TErrorProc callback, const void* data, in
                  static_cast<int32_t>(stop ? static_cast<uint32_t>(E_FATAL_ERROR) : types));
     stop = stop || answer != 0;
   }
-  if (stop) state.last = errorCode(error | E_FATAL_ERROR, 0);
+  if (stop) state.last = fatal;
   return code;
 }
 

@@ -26,25 +26,37 @@ class IPDF {
   // operation still works on it, so its objects are released when the outermost call returns.
   class Entry {
    public:
-    explicit Entry(IPDF* pdf) : pdf_(pdf) { ++pdf_->entries_; }
+    explicit Entry(IPDF* pdf) : pdf_(pdf) {
+      if (pdf_->entries_ > 0) pdf_->OnNestedCall();
+      ++pdf_->entries_;
+    }
     Entry(const Entry&) = delete;
     Entry& operator=(const Entry&) = delete;
     ~Entry() {
-      if (pdf_->entries_ == 1) pdf_->OnOutermostReturn();
-      if (--pdf_->entries_ == 0 && pdf_->deletePending_) delete pdf_;
+      const bool isOutermost = --pdf_->entries_ == 0;
+      isOutermost ? pdf_->OnOutermostReturn() : pdf_->OnNestedReturn();
+      if (isOutermost && pdf_->deletePending_) delete pdf_;
     }
 
    private:
     IPDF* pdf_;
   };
 
-  // Deletes the instance, at once or when the running call returns.
+  // Deletes the instance, at once or when the running call returns. Until then no callback is called any
+  // more: what their user data points to may be gone.
   static void DeleteWhenIdle(IPDF* pdf) {
     Entry entry(pdf);
+    pdf->SetOnErrorProc(nullptr, nullptr);
+    pdf->SetOnPageBreakProc(nullptr, nullptr);
+    pdf->SetProgressProc(nullptr, nullptr, nullptr);
+    pdf->FreePDF();
     pdf->deletePending_ = true;
   }
 
  protected:
+  // Around a call from a callback.
+  virtual void OnNestedCall() = 0;
+  virtual void OnNestedReturn() = 0;
   virtual void OnOutermostReturn() = 0;
 
  private:

@@ -18,6 +18,7 @@ namespace {
 using namespace DEDIRO;
 
 constexpr int32_t kAlreadyOpen = errorCode(E_FATAL_ERROR, 111);
+constexpr int32_t kClosed = errorCode(E_SYNTAX_ERROR, 102);  // not fatal: GetBuffer still has the file
 constexpr int32_t kNotInMemory = errorCode(E_SYNTAX_ERROR, 151);
 constexpr int32_t kCanceled = errorCode(E_WARNING, 216);
 constexpr uint32_t kMemoryStep = 65536;
@@ -33,6 +34,8 @@ std::string makeDocumentId() {
 }  // namespace
 
 int32_t CPDF::CreateNewPDF(const char* path) {
+  // The callback of a fatal error may start the next document before this one is discarded.
+  if (isFatal(errors_.last) && HasDocument() && !setAside_.empty()) setAside();
   errors_.last = 0;
   return Guarded("CreateNewPDF", [&] {
     if (doc_->outStream) return kAlreadyOpen;
@@ -55,15 +58,22 @@ int32_t CPDF::CreateNewPDF(const char* path) {
 
 int32_t CPDF::HaveOpenDoc() { return HasDocument(); }
 
+// Whether a page can be added now, or the document closed.
+int32_t CPDF::checkForPages() const {
+  if (!HasDocument()) return kNoDocument;
+  if (doc_->closed) return kClosed;
+  return HasOpenPage() || doc_->writing ? kPageIsOpen : 0;
+}
+
 int32_t CPDF::CloseFile() {
-  if (HasOpenPage()) return ReportError(kPageIsOpen, "CloseFile");
-  if (!HasDocument() || doc_->closed) return ReportError(kNoDocument, "CloseFile");
+  if (const int32_t code = checkForPages(); code < 0) return ReportError(code, "CloseFile");
   errors_.last = 0;
   if (doc_->pages.empty()) {
     if (const int32_t code = Append(); code < 0) return code;
     if (const int32_t code = EndPage(); code < 0) return code;
   }
   int32_t result;
+  doc_->writing = true;
   try {
     result = writeDocument();
     // What the C library still holds back may be what a full disk refuses.

@@ -1,5 +1,6 @@
 // The size of pages. A size holds for the open page and for all that follow.
 #include <array>
+#include <cmath>
 
 #include "document/cpdf.h"
 
@@ -27,8 +28,8 @@ int32_t CPDF::SetPageFormat(uint32_t format) {
 }
 
 int32_t CPDF::SetPageWidth(double value) {
-  if (!(value > 0)) return ReportError(kInvalidValue, "SetPageWidth");
-  const auto resize = [value](Box& box) { box[0] = 0, box[2] = value; };
+  if (!(value > 0) || std::isinf(value)) return ReportError(kInvalidValue, "SetPageWidth");
+  const auto resize = [value](Box& box) { box[0] = box[1] = 0, box[2] = value; };
   resize(doc_->pageFormat);
   if (HasOpenPage()) resize(doc_->currPage->mediaBox);
   updatePageMatrix();
@@ -36,8 +37,8 @@ int32_t CPDF::SetPageWidth(double value) {
 }
 
 int32_t CPDF::SetPageHeight(double value) {
-  if (!(value > 0)) return ReportError(kInvalidValue, "SetPageHeight");
-  const auto resize = [value](Box& box) { box[1] = 0, box[3] = value; };
+  if (!(value > 0) || std::isinf(value)) return ReportError(kInvalidValue, "SetPageHeight");
+  const auto resize = [value](Box& box) { box[0] = box[1] = 0, box[3] = value; };
   resize(doc_->pageFormat);
   if (HasOpenPage()) resize(doc_->currPage->mediaBox);
   updatePageMatrix();
@@ -55,7 +56,9 @@ double CPDF::GetPageHeight() {
 }
 
 int32_t CPDF::SetPageCoords(int32_t mode) {
+  if (mode != pcBottomUp && mode != pcTopDown) return ReportError(kUnknownConstant, "SetPageCoords");
   doc_->gState.pageCoords = mode;
+  doc_->gState.fontOrigin = mode == pcTopDown ? orTopLeft : orDownLeft;
   updatePageMatrix();
   return 0;
 }

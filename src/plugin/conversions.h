@@ -13,13 +13,28 @@
 
 namespace plugin {
 
+// A number on its way to the engine, whose integers are narrower than the script's.
+template <typename Value>
+struct Fitting {
+  Value value;
+  template <typename To>
+  requires std::is_arithmetic_v<To>
+  operator To() const {
+    constexpr bool isWider = std::is_integral_v<Value> && sizeof(Value) > sizeof(To);
+    if constexpr (isWider && !std::is_same_v<To, bool>)
+      return static_cast<To>(toInt32(value));
+    else
+      return static_cast<To>(value);
+  }
+};
+
 // Numbers and Booleans, without being named in a method's row.
 template <typename Value>
 struct Number {
   static constexpr char kLetter = std::is_floating_point_v<Value> ? 'f' : 'd';
   Value value;
   explicit Number(Value given) : value(given) {}
-  auto arguments() { return std::tuple(value); }
+  auto arguments() { return std::tuple(Fitting<Value>{value}); }
   auto trace() {
     if constexpr (kLetter == 'f')
       return static_cast<double>(value);
@@ -49,7 +64,7 @@ struct Utf16 : Text<StringArg> {
 };
 struct Utf16N : Text<StringArg> {
   using Text::Text;
-  auto arguments() { return std::tuple(GetUTF16(), GetUTF16Length()); }
+  auto arguments() { return std::tuple(GetUTF16(), Fitting<size_t>{GetUTF16Length()}); }
 };
 struct Utf8 : Text<StringArg> {
   using Text::Text;
@@ -61,7 +76,7 @@ struct Ansi : Text<StringArg> {
 };
 struct AnsiN : Text<StringArg> {
   using Text::Text;
-  auto arguments() { return std::tuple(GetAnsi(), GetAnsiLength()); }
+  auto arguments() { return std::tuple(GetAnsi(), Fitting<size_t>{GetAnsiLength()}); }
 };
 struct AnsiOrNull : Text<StringArg> {
   using Text::Text;
@@ -78,7 +93,7 @@ struct Direct : Text<StringArg> {
 };
 struct DirectN : Text<StringArg> {
   using Text::Text;
-  auto arguments() { return std::tuple(GetRaw(), GetRawLength()); }
+  auto arguments() { return std::tuple(GetRaw(), Fitting<size_t>{GetRawLength()}); }
 };
 
 // Arrays of character codes.
@@ -88,7 +103,7 @@ struct Codes8 : Text<ArrayArg> {
 };
 struct Codes8N : Text<ArrayArg> {
   using Text::Text;
-  auto arguments() { return std::tuple(GetByteArray(), GetCount()); }
+  auto arguments() { return std::tuple(GetByteArray(), Fitting<size_t>{GetCount()}); }
 };
 struct Codes16 : Text<ArrayArg> {
   using Text::Text;
@@ -96,7 +111,7 @@ struct Codes16 : Text<ArrayArg> {
 };
 struct Codes16N : Text<ArrayArg> {
   using Text::Text;
-  auto arguments() { return std::tuple(GetWordArray(), GetCount()); }
+  auto arguments() { return std::tuple(GetWordArray(), Fitting<size_t>{GetCount()}); }
 };
 
 // A folder item's path.
@@ -160,10 +175,9 @@ using Ref = Variable<double>;
 class Out {
  public:
   static constexpr char kLetter = 'd';
-  explicit Out(intptr_t* variable) : variable_(variable) {}
+  explicit Out(intptr_t* variable) : variable_(variable) { *variable = 0; }
   Out(const Out&) = delete;
   ~Out() { *variable_ = value_; }
-  static void clear(intptr_t* variable) { *variable = 0; }
   auto arguments() { return std::tuple(&value_); }
   int trace() { return value_; }
 

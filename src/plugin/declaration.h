@@ -66,12 +66,12 @@ class DeclarationParser {
     declaration.name = word();
     if (accept("("))
       for (bool more = !accept(")"); more; more = !accept(")")) {
-        if (declaration.count == declaration.parameters.size()) fail();
+        if (declaration.count == declaration.parameters.size()) notADeclaration();
         if (declaration.count > 0) expect(",");
         declaration.parameters[declaration.count++] = parameter();
       }
     if (!rest_.empty()) type(declaration.result);
-    if (!rest_.empty()) fail();
+    if (!rest_.empty()) notADeclaration();
     return declaration;
   }
 
@@ -87,14 +87,14 @@ class DeclarationParser {
     return parameter;
   }
   constexpr void type(Parameter& parameter) {
-    if (!sameWord(word(), "as")) fail();
+    if (!sameWord(word(), "as")) notADeclaration();
     parameter.type = word();
     parameter.kind = kindOf(parameter.type);
     if (accept("()")) parameter.isArray = true;
   }
   constexpr std::string_view word() {
     const size_t length = std::min(rest_.find_first_of(" (),"), rest_.size());
-    if (length == 0) fail();
+    if (length == 0) notADeclaration();
     const std::string_view found = rest_.substr(0, length);
     skip(length);
     return found;
@@ -105,13 +105,13 @@ class DeclarationParser {
     return true;
   }
   constexpr void expect(std::string_view token) {
-    if (!accept(token)) fail();
+    if (!accept(token)) notADeclaration();
   }
   constexpr void skip(size_t length) {
     rest_.remove_prefix(length);
     rest_.remove_prefix(std::min(rest_.find_first_not_of(' '), rest_.size()));
   }
-  [[noreturn]] static void fail() { throw std::invalid_argument("not a declaration"); }
+  [[noreturn]] static void notADeclaration() { throw std::invalid_argument("not a declaration"); }
 
   std::string_view rest_;
 };

@@ -28,6 +28,9 @@
 
 namespace plugin {
 
+// The number of "Out of memory!" among the engine's messages, as callbacks get it.
+constexpr int32_t kOutOfMemoryMessage = 13;
+
 extern const std::span<const MethodDefinition> kDocumentMethods;
 extern const std::span<const MethodDefinition> kPageMethods;
 extern const std::span<const MethodDefinition> kTextMethods;
@@ -68,42 +71,26 @@ constexpr auto named(const TraceLine<Size, FormatSize>& line, const char (&name)
   plugin::Method<declaration, std::remove_const_t<decltype(function)>, \
                  plugin::named(trace, #function) __VA_OPT__(, ) __VA_ARGS__>
 
-template <typename Engine>
-struct EngineParameters : EngineParameters<decltype(&Engine::operator())> {};
-template <typename Engine, typename Result, typename... Arguments>
-struct EngineParameters<Result (Engine::*)(IPDF*, Arguments...) const> {
-  using Types = std::tuple<Arguments...>;
-};
-
-// A script value as the engine's type.
-template <typename To, typename From>
-To fitted(From value) {
-  constexpr bool isWider = std::is_integral_v<From> && sizeof(From) > sizeof(To);
-  if constexpr (isWider && !std::is_same_v<To, bool>)
-    return static_cast<To>(toInt32(value));
-  else
-    return static_cast<To>(value);
+// Engine results as script values: new strings and objects pass to the host.
+inline HostString* newText(const char* text) { return BuildHostString(text, kASCII).release(); }
+inline HostString* newText(std::string_view text) {
+  return BuildHostString(text.data(), text.size(), kASCII).release();
 }
+inline HostString* newText(std::span<const uint8_t> bytes) {
+  return BuildHostString(reinterpret_cast<const char*>(bytes.data()), bytes.size(), kBytes).release();
+}
+inline HostString* newText(const char16_t* text) { return BuildHostStringUTF16(text).release(); }
 
-// An engine result as the declared type.
 template <typename Result, typename Value>
 Result scriptResult(Value value, Kind kind) {
-  if constexpr (std::is_same_v<Result, HostString*>) {
-    if constexpr (std::is_same_v<Value, const char*>)
-      return BuildHostString(value, kASCII).release();
-    else if constexpr (std::is_same_v<Value, std::string_view>)
-      return BuildHostString(value.data(), value.size(), kASCII).release();
-    else if constexpr (std::is_same_v<Value, std::span<const uint8_t>>)
-      return BuildHostString(reinterpret_cast<const char*>(value.data()), value.size(), kBytes).release();
-    else
-      return BuildHostStringUTF16(value).release();
-  } else if constexpr (std::is_same_v<Result, intptr_t> && sizeof(Value) == sizeof(int32_t)) {
+  if constexpr (std::is_same_v<Result, HostString*>)
+    return newText(value);
+  else if constexpr (std::is_same_v<Result, HostObject*>)
+    return value;
+  else if constexpr (std::is_same_v<Result, intptr_t> && sizeof(Value) == sizeof(int32_t))
     return static_cast<int32_t>(value);  // signed, as the constants are
-  } else if constexpr (std::is_same_v<Result, HostObject*>) {
-    return value;  // new, or nil
-  } else if constexpr (!std::is_void_v<Result>) {
+  else if constexpr (!std::is_void_v<Result>)
     return kind == Kind::boolean ? value != 0 : value;
-  }
 }
 
 // The parameters that a row names no conversion for.
@@ -134,15 +121,21 @@ constexpr bool printsText(FixedString<Size> format) {
   return format.view().find("%s") != format.view().rfind("%s");
 }
 
+// One row: the function that the host calls, in the steps of `run`.
 template <FixedString Text, typename Engine, auto Line, typename... Conversions>
 class Method {
- public:
   using Types = Native<DeclaredBy<Text>>;
   using Result = typename Types::Result;
+
+ public:
   static MethodDefinition definition() {
-    static_assert(conversionsBefore(Types::kDeclaration, Types::kCount) == sizeof...(Conversions),
-                  "one conversion for each parameter that is not a plain number or Boolean");
-    return {.function = native(&Call<typename Types::Indexes>::run), .declaration = Text.text};
+    constexpr bool isComplete =
+        conversionsBefore(Types::kDeclaration, Types::kCount) == sizeof...(Conversions);
+    static_assert(isComplete, "name one conversion for each parameter that is not a plain number or Boolean");
+    if constexpr (isComplete)
+      return {.function = native(&Call<typename Types::Indexes>::run), .declaration = Text.text};
+    else
+      return {};
   }
   template <typename... Values>
   static Result run(HostObject* object, Values... values) {
@@ -161,22 +154,6 @@ class Method {
     else
       return std::type_identity<Number<typename Types::template Argument<Index>>>();
   }
-  template <size_t Index>
-  using Conversion = typename decltype(conversion<Index>())::type;
-
-  template <typename Conversion, typename Value>
-  static void clear(Value value) {
-    if constexpr (requires { Conversion::clear(value); }) Conversion::clear(value);
-  }
-
-  template <typename... Arguments, size_t... Index>
-  static auto callEngine(IPDF* engine, [[maybe_unused]] std::tuple<Arguments...> arguments,
-                         std::index_sequence<Index...>) {
-    using Parameters = typename EngineParameters<Engine>::Types;
-    static_assert(std::tuple_size_v<Parameters> == sizeof...(Arguments),
-                  "the engine function takes another number of arguments");
-    return Engine()(engine, fitted<std::tuple_element_t<Index, Parameters>>(std::get<Index>(arguments))...);
-  }
 
   template <typename Indexes>
   struct Call;
@@ -184,13 +161,12 @@ class Method {
   struct Call<std::index_sequence<Index...>> {
     static Result run(HostObject* object, typename Types::template Argument<Index>... values) {
       const ObjectRef running(object);  // a callback may drop the script's last reference
-      (clear<Conversion<Index>>(values), ...);
       try {
-        std::tuple<Conversion<Index>...> converted(values...);
-        return std::apply([=](auto&... each) { return runConverted(object, each...); }, converted);
+        std::tuple<typename decltype(conversion<Index>())::type...> converted(values...);
+        return std::apply([&](auto&... each) { return runConverted(object, each...); }, converted);
       } catch (const std::bad_alloc&) {
         const std::string message = std::string(Types::kDeclaration.name) + ": Out of memory!";
-        MyTErrorProc(object, 113, message.c_str(), DEDIRO::E_FATAL_ERROR);
+        MyTErrorProc(object, kOutOfMemoryMessage, message.c_str(), DEDIRO::E_FATAL_ERROR);
         return Result();
       }
     }
@@ -213,9 +189,18 @@ class Method {
       return Result();
     }
     if (tracesLate) trace();
-    auto arguments = std::tuple_cat(converted.arguments()...);
-    const auto indexes = std::make_index_sequence<std::tuple_size_v<decltype(arguments)>>();
-    return scriptResult<Result>(callEngine(engine, arguments, indexes), Types::kDeclaration.result.kind);
+    return std::apply([&](auto... arguments) { return callEngine(engine, arguments...); },
+                      std::tuple_cat(converted.arguments()...));
+  }
+
+  template <typename... Arguments>
+  static Result callEngine(IPDF* engine, Arguments... arguments) {
+    constexpr bool fits = std::is_invocable_v<Engine, IPDF*, Arguments...>;
+    static_assert(fits,
+                  "the engine function does not take these Arguments, which the declaration and the row's "
+                  "conversions give");
+    if constexpr (fits)
+      return scriptResult<Result>(Engine()(engine, arguments...), Types::kDeclaration.result.kind);
   }
 };
 

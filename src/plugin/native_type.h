@@ -15,20 +15,15 @@ struct DeclaredBy {
   static constexpr Declaration declaration() { return parseDeclaration(Text.view()); }
 };
 
-enum class Passing : uint8_t { value, byref };
-
-constexpr Passing passingOf(const Parameter& parameter) {
-  return parameter.isByref ? Passing::byref : Passing::value;
-}
 constexpr Kind nativeKindOf(const Parameter& parameter) {
   return parameter.isArray ? Kind::object : parameter.kind;
 }
 
-template <Kind kind, Passing passing = Passing::value>
+template <Kind kind, bool isByref = false>
 auto nativeType() {
-  if constexpr (passing == Passing::byref && kind == Kind::boolean)
+  if constexpr (isByref && kind == Kind::boolean)
     return std::type_identity<bool*>();
-  else if constexpr (passing == Passing::byref)
+  else if constexpr (isByref)
     return std::type_identity<typename decltype(nativeType<kind>())::type*>();
   else if constexpr (kind == Kind::nothing)
     return std::type_identity<void>();
@@ -56,7 +51,7 @@ struct Native {
 
   template <size_t Index>
   using Argument = typename decltype(nativeType<nativeKindOf(kDeclaration.parameters[Index]),
-                                                passingOf(kDeclaration.parameters[Index])>())::type;
+                                                kDeclaration.parameters[Index].isByref>())::type;
   using Result = typename decltype(nativeType<nativeKindOf(kDeclaration.result)>())::type;
 
   template <typename... First, size_t... Index>

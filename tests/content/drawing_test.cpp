@@ -1,4 +1,6 @@
 // What drawing calls leave in the content of a page.
+#include <cmath>
+
 #include "support/engine.h"
 #include "support/pdf_check.h"
 
@@ -45,6 +47,26 @@ INSTANTIATE_TEST_SUITE_P(
                             },
                             "1 0 0 rg\n5 10 5 5 re\nf\n20 10 5 5 re\nf\n"
                             "[3 2]1 d\n0 G\n1 w\n30 10 5 5 re\ns\n[]0 d\n40 10 5 5 re\ns\n"},
+                    Drawing{"WhatReadersRefuseIsNotWritten",
+                            [](IPDF* pdf) {
+                              rbpdfSetLineCapStyle(pdf, 7);
+                              rbpdfSetLineJoinStyle(pdf, -1);
+                              EXPECT_FALSE(rbpdfSetLineDashPattern(pdf, "0 0", 0));
+                              EXPECT_FALSE(rbpdfSetPageWidth(pdf, HUGE_VAL));
+                              rbpdfRectangle(pdf, 10, 10, 5, 5, 4);
+                            },
+                            "0 G\n1 w\n10 10 5 5 re\ns\n"},
+                    Drawing{"TextOriginFollowsTheCoordinates",
+                            [](IPDF* pdf) {
+                              rbpdfSetPageCoords(pdf, 1);
+                              EXPECT_EQ(rbpdfGetFontOrigin(pdf), 1);
+                              EXPECT_FALSE(rbpdfSetPageCoords(pdf, 2));
+                              rbpdfEndPage(pdf);
+                              rbpdfAppend(pdf);
+                              EXPECT_EQ(rbpdfGetPageCoords(pdf), 1);
+                              EXPECT_EQ(rbpdfGetFontOrigin(pdf), 1);
+                            },
+                            ""},
                     Drawing{"OneSegmentIsStrokedNotFilled",
                             [](IPDF* pdf) {
                               rbpdfMoveTo(pdf, 0, 0);
@@ -80,6 +102,19 @@ INSTANTIATE_TEST_SUITE_P(
                             },
                             "q\n10 10 5 5 re\nW n\n1 0 0 rg\n0 0 9 9 re\nf\n"
                             "q\n10 10 5 5 re\nW n\n0 0 9 9 re\nf\nQ\nQ\n1 0 0 rg\n0 0 9 9 re\nf\n"},
+                    Drawing{"ARestoreEndsItsClipAndKeepsTheOneAround",
+                            [](IPDF* pdf) {
+                              rbpdfRectangle(pdf, 10, 10, 50, 50, 11);
+                              rbpdfClipPath(pdf, 1, 10);
+                              rbpdfSaveGraphicState(pdf);
+                              rbpdfRectangle(pdf, 20, 20, 5, 5, 11);
+                              rbpdfClipPath(pdf, 1, 10);
+                              rbpdfRectangle(pdf, 0, 0, 99, 99, 3);
+                              rbpdfRestoreGraphicState(pdf);
+                              rbpdfRectangle(pdf, 0, 0, 99, 99, 3);
+                            },
+                            "q\n10 10 50 50 re\nW n\nq\n20 20 5 5 re\nW n\n0 g\n0 0 99 99 re\nf\nQ\n"
+                            "0 g\n0 0 99 99 re\nf\nQ\n"},
                     Drawing{"APaintingClipIsPaintedAlsoWithNothingUnderIt",
                             [](IPDF* pdf) {
                               rbpdfSaveGraphicState(pdf);

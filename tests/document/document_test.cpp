@@ -56,6 +56,9 @@ TEST(Document, InMemoryStaysUntilItIsFreed) {
   std::fwrite(data, 1, size, file);
   std::fclose(file);
   EXPECT_TRUE(IsValidPdf(path));
+  EXPECT_FALSE(rbpdfAppend(pdf));
+  EXPECT_FALSE(rbpdfCloseFile(pdf));
+  EXPECT_EQ(rbpdfGetBuffer(pdf, &size), data);
   EXPECT_TRUE(rbpdfFreePDF(pdf));
   EXPECT_EQ(rbpdfGetBuffer(pdf, &size), nullptr);
 }
@@ -133,6 +136,79 @@ TEST(Callbacks, MayDiscardTheDocumentOfTheRunningOperation) {
     return rbpdfDeleteInstance(static_cast<IPDF*>(const_cast<void*>(data)));
   });
   EXPECT_FALSE(rbpdfEndPage(pdf));
+}
+
+// The handler of an error goes on with a document of its own, which is there when the failed operation
+// returns.
+class NextDocument : public testing::TestWithParam<const char*> {};
+TEST_P(NextDocument, MayBeStartedByTheErrorHandler) {
+  IPDF* pdf = rbpdfCreateInstance();
+  rbpdfSetOnErrorProc(pdf, pdf, [](const void* data, int32_t, const char*, int32_t type) -> int32_t {
+    IPDF* self = static_cast<IPDF*>(const_cast<void*>(data));
+    const bool isFatal = type == 0x20000000;
+    if (!isFatal) rbpdfFreePDF(self);
+    EXPECT_TRUE(rbpdfCreateNewPDF(self, ""));
+    EXPECT_EQ(rbpdfGetPageCount(self), 0);
+    EXPECT_TRUE(rbpdfAppend(self));
+    EXPECT_TRUE(rbpdfRectangle(self, 10, 10, 50, 50, 3));
+    return isFatal;
+  });
+  rbpdfCreateNewPDF(pdf, GetParam());
+  rbpdfAppend(pdf);
+  rbpdfEndPage(pdf);
+  rbpdfAppend(pdf);
+  rbpdfMoveTo(pdf, 1, 1);
+  rbpdfLineTo(pdf, 2, 2);
+  rbpdfStrokePath(pdf);
+  if (*GetParam()) {
+    rbpdfEndPage(pdf);
+    EXPECT_FALSE(rbpdfCloseFile(pdf));  // a full disk
+  } else {
+    rbpdfMoveTo(pdf, 1, 1);
+    rbpdfLineTo(pdf, 2, 2);
+    EXPECT_FALSE(rbpdfEndPage(pdf));  // an open path
+  }
+  rbpdfSetOnErrorProc(pdf, nullptr, nullptr);
+  EXPECT_EQ(rbpdfGetErrorMessage(pdf), nullptr);
+  EXPECT_EQ(rbpdfGetPageCount(pdf), 1);
+  EXPECT_TRUE(rbpdfEndPage(pdf));
+  EXPECT_TRUE(rbpdfCloseFile(pdf));
+  uint32_t size = 0;
+  EXPECT_NE(rbpdfGetBuffer(pdf, &size), nullptr);
+  rbpdfDeleteInstance(pdf);
+}
+INSTANTIATE_TEST_SUITE_P(Callbacks, NextDocument, testing::Values("", "/dev/full"));
+
+TEST(Callbacks, EndWithTheInstance) {
+  struct Watch {
+    IPDF* pdf = rbpdfCreateInstance();
+    int calls = 0;
+  } watch;
+  rbpdfSetProgressProc(watch.pdf, &watch, nullptr, [](const void* data, int32_t) -> int32_t {
+    auto* watch = static_cast<Watch*>(const_cast<void*>(data));
+    ++watch->calls;
+    return rbpdfDeleteInstance(watch->pdf) == 0;
+  });
+  rbpdfCreateNewPDF(watch.pdf, "");
+  addPages(watch.pdf, 3);
+  EXPECT_FALSE(rbpdfCloseFile(watch.pdf));
+  EXPECT_EQ(watch.calls, 1);
+}
+
+TEST(Callbacks, AddNoPagesWhileTheDocumentIsWritten) {
+  Engine pdf;
+  static IPDF* self;
+  self = pdf;
+  rbpdfSetProgressProc(pdf, nullptr, nullptr, [](const void*, int32_t) -> int32_t {
+    EXPECT_FALSE(rbpdfAppend(self));
+    EXPECT_FALSE(rbpdfCloseFile(self));
+    return 0;
+  });
+  const std::string path = TestFile("written.pdf");
+  rbpdfCreateNewPDF(pdf, path.c_str());
+  addPages(pdf, 1);
+  EXPECT_TRUE(rbpdfCloseFile(pdf));
+  EXPECT_TRUE(IsValidPdf(path));
 }
 
 TEST(Callbacks, OfProgressCancelTheWriting) {

@@ -155,7 +155,7 @@ TEST_F(Method, reportsExhaustedMemory) {
     object.call("RunOut");
     FAIL() << "no exception";
   } catch (const script::Exception& e) {
-    EXPECT_STREQ(e.what(), "Error 00000071 of type 20000000: RunOut: Out of memory!");
+    EXPECT_STREQ(e.what(), "Error 0000000D of type 20000000: RunOut: Out of memory!");
   }
 }
 
