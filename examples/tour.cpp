@@ -1,10 +1,14 @@
 // The tour: what a script can do with the plug-in, as one PDF file.
 //
 //   tour tour.pdf
+#include <cmath>
+#include <cstdint>
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "host/script.h"
 
@@ -77,6 +81,52 @@ void fontPage(script::Value& pdf) {
   pdf.call("EndPage");
 }
 
+// A picture of the host: hills under an evening sky.
+script::Value makePicture(int width, int height) {
+  std::vector<uint32_t> pixels;
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      const double far = 0.62 + 0.08 * std::sin(x * 0.021), near = 0.78 + 0.07 * std::sin(x * 0.034 + 2);
+      const double row = static_cast<double>(y) / height;
+      const auto sky = static_cast<uint32_t>(90 + 150 * row);
+      const bool sun = std::hypot(x - 0.7 * width, y - 0.4 * height) < 0.09 * height;
+      pixels.push_back(row > near  ? 0x20384A
+                       : row > far ? 0x4A6A80
+                       : sun       ? 0xFFF0C0
+                                   : 0xF00000 | sky << 8 | 120);
+    }
+  }
+  return script::picture(width, height, std::move(pixels));
+}
+
+// The darkest places of a mask are seen, the lightest are not.
+script::Value makeRoundMask(int width, int height) {
+  std::vector<uint32_t> pixels;
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      const bool inside = std::hypot(x - width / 2.0, y - height / 2.0) < height / 2.0;
+      pixels.push_back(inside ? 0x000000 : 0xFFFFFF);
+    }
+  }
+  return script::picture(width, height, std::move(pixels));
+}
+
+void picturePage(script::Value& pdf) {
+  constexpr int kWidth = 480, kHeight = 320;
+  constexpr int kFlate = 0, kJPEG = 1;
+  pdf.call("Append");
+  heading(pdf, "Pictures");
+  const script::Value picture = makePicture(kWidth, kHeight);
+  pdf.call("SetCompressionFilter", kJPEG);
+  const int64_t handle = pdf.call("InsertPicture", picture, 50.0, 400.0, 495.0, 330.0).integer();
+  for (int i = 0; i < 4; ++i) {  // placed again, stored once
+    pdf.call("PlaceImage", handle, 50.0 + 126 * i, 300.0, 117.0, 78.0);
+  }
+  pdf.call("SetCompressionFilter", kFlate);
+  pdf.call("InsertPicture", picture, makeRoundMask(kWidth, kHeight), 150.0, 80.0, 300.0, 200.0);
+  pdf.call("EndPage");
+}
+
 void drawingPage(script::Value& pdf) {
   pdf.call("Append");
   heading(pdf, "Paths and colours");
@@ -116,6 +166,7 @@ int main(int count, char** arguments) try {
   textPage(pdf);
   fontPage(pdf);
   drawingPage(pdf);
+  picturePage(pdf);
   if (!pdf.call("CloseFile").boolean() || failed) return EXIT_FAILURE;
   std::printf("The tour stands in %s\n", path.c_str());
   return EXIT_SUCCESS;
