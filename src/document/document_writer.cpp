@@ -32,14 +32,17 @@ int32_t DocumentWriter::WriteHeader(int32_t pdfVersion) {
 
 void DocumentWriter::recordObject(uint32_t number, int64_t position) { positions_.at(number) = position; }
 
-int32_t DocumentWriter::ReserveFirstXRef(const Numbers& numbers) {
+void DocumentWriter::SetNumbers(const Numbers& numbers) {
   numbers_ = numbers;
   positions_.assign(numbers.end, 0);
+}
+
+int32_t DocumentWriter::ReserveFirstXRef() {
   firstXRef_ = Out().GetPos();
-  const uint32_t count = numbers.end - numbers.first;
-  Out().Printf("xref\r%u %u\r", numbers.first, count);
+  const uint32_t count = numbers_.end - numbers_.first;
+  Out().Printf("xref\r%u %u\r", numbers_.first, count);
   firstEntries_ = Out().GetPos();
-  const int64_t trailerRoom = kTrailerRoom + (numbers.encrypt ? kEncryptRoom : 0);
+  const int64_t trailerRoom = kTrailerRoom + (numbers_.encrypt ? kEncryptRoom : 0);
   std::string room(static_cast<size_t>(count * kEntrySize + trailerRoom), ' ');
   room.back() = '\r';
   Out().Write(room);

@@ -1,6 +1,6 @@
 // DocumentWriter: the frame of a PDF file around its objects.
 //
-//   header
+//   header, catalogue                           readers look for an object behind the header
 //   first cross-reference section and trailer   filled in at the end: the catalogue, the first page and all
 //                                               that it uses, so that a reader can show it early
 //   objects
@@ -32,8 +32,10 @@ class DocumentWriter : public ObjectWriter {
   };
 
   int32_t WriteHeader(int32_t pdfVersion);
-  // Leaves room for the first section. All objects are numbered by now.
-  int32_t ReserveFirstXRef(const Numbers& numbers);
+  // Before the first object is written all of them are numbered.
+  void SetNumbers(const Numbers& numbers);
+  // Leaves room for the first section.
+  int32_t ReserveFirstXRef();
   // Fails when an object has a number but was not written. The comments, lines that begin with "%", follow
   // the end of the file.
   int32_t WriteXRefAndTrailer(const std::string& id, std::string_view comments = {});

@@ -107,12 +107,13 @@ int32_t CPDF::writeDocument() {
   numbers.end = NumberObjects(*pages[0], next, true, true);
   for (const auto& page : pages) writer.pageNumbers.push_back(page->GetNumber());
   writer.writeDate.AssignAnsi(FormatPDFDate(std::time(nullptr)));
-  if (const int32_t code = writer.ReserveFirstXRef(numbers); code < 0) return code;
+  writer.SetNumbers(numbers);
 
   ObjectDict catalogue(writer, numbers.root);
   catalogue.Name("/Type", "/Catalog");
   catalogue.Ref("/Pages", tree.GetRoot());
   catalogue.End();
+  if (const int32_t code = writer.ReserveFirstXRef(); code < 0) return code;
 
   if (settings_.onProgressStart) {
     settings_.onProgressStart(settings_.progressData, 1, static_cast<int32_t>(pages.size()));

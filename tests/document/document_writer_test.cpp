@@ -14,7 +14,8 @@ namespace {
 int32_t writeFile(CStream& out, uint32_t leftOut, std::string_view comments = {}) {
   DocumentWriter writer(out, 0);
   writer.WriteHeader(4);
-  writer.ReserveFirstXRef({.first = 2, .end = 5, .root = 2, .info = 3, .encrypt = 4});
+  writer.SetNumbers({.first = 2, .end = 5, .root = 2, .info = 3, .encrypt = 4});
+  writer.ReserveFirstXRef();
   for (uint32_t number : {3, 1, 4, 2}) {
     if (number != leftOut) ObjectDict(writer, number).Int("/N", number);
   }
