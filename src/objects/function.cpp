@@ -23,6 +23,23 @@ uint8_t toByte(float value) {
   return scaled > 255 ? 255 : scaled > 0 ? static_cast<uint8_t>(scaled) : 0;
 }
 
+// A file can put functions inside each other without end; checking and evaluating them would exhaust the
+// stack.
+constexpr int32_t kMaxNesting = 16;
+
+// The checks that wait for their parts, this one included.
+class OpenCheck {
+ public:
+  OpenCheck() { ++count_; }
+  ~OpenCheck() { --count_; }
+  OpenCheck(const OpenCheck&) = delete;
+  OpenCheck& operator=(const OpenCheck&) = delete;
+  static int32_t Count() { return count_; }
+
+ private:
+  inline static thread_local int32_t count_ = 0;
+};
+
 // Room for the numbers of one evaluation; only freaks of functions need the heap.
 class Scratch {
  public:
@@ -130,15 +147,18 @@ void CStitchingFunction::VisitParts(const PartVisitor& visit) {
 
 int32_t CStitchingFunction::CheckDimensions(size_t inputs, size_t outputs) {
   const size_t count = functions.size();
-  if (inputs != 1 || outputs == 0 || count == 0 || checking_) return -1;
+  if (inputs != 1 || outputs == 0 || count == 0) return -1;
   if (outputs_ == outputs) return 0;
   if (domain.size() < 2 || bounds.size() + 1 < count || encode.size() < 2 * count) return -1;
   outputs_ = 0;
-  checking_ = true;
-  int32_t result = 0;
-  for (size_t i = 0; i < count && result >= 0; ++i) result = functions[i]->CheckDimensions(1, outputs);
-  checking_ = false;
-  if (result < 0) return result;
+  const OpenCheck check;
+  if (OpenCheck::Count() > kMaxNesting) return -1;
+  nesting_ = 1;
+  for (IPDFFunction* function : functions) {
+    if (const int32_t code = function->CheckDimensions(1, outputs); code < 0) return code;
+    nesting_ = std::max(nesting_, function->GetNesting() + 1);
+  }
+  if (nesting_ > kMaxNesting) return -1;
 
   limits_.assign(1, domain[0]);
   limits_.insert(limits_.end(), bounds.begin(), bounds.begin() + static_cast<std::ptrdiff_t>(count - 1));
@@ -192,12 +212,16 @@ int32_t CPostScriptFunction::CheckDimensions(size_t inputs, size_t outputs) {
   return result;
 }
 
+float CPostScriptFunction::resultOf(const CPSStack& stack, size_t output) const {
+  return ready_ ? limit(static_cast<float>(stack.At(output)) / 65536.0f, range, output) : 0.0f;
+}
+
 size_t CPostScriptFunction::Evaluate(std::span<const uint8_t> inputs, std::span<uint8_t> outputs) const {
   CPSStack stack;
   for (uint8_t byte : inputs) stack.Push(byte * 256);
   if (ready_) calculator_.Run(stack);
   for (size_t i = 0; i < outputs.size(); ++i) {
-    outputs[i] = static_cast<uint8_t>(std::clamp(ready_ ? stack.At(i) / 256 : 0, 0, 255));
+    outputs[i] = static_cast<uint8_t>(std::clamp(resultOf(stack, i) * 256.0f, 0.0f, 255.0f));
   }
   return outputs.size();
 }
@@ -206,9 +230,7 @@ size_t CPostScriptFunction::EvaluateF(std::span<const float> inputs, std::span<f
   CPSStack stack;
   for (float value : inputs) stack.Push(toFixed(value));
   if (ready_) calculator_.Run(stack);
-  for (size_t i = 0; i < outputs.size(); ++i) {
-    outputs[i] = ready_ ? static_cast<float>(stack.At(i)) / 65536.0f : 0.0f;
-  }
+  for (size_t i = 0; i < outputs.size(); ++i) outputs[i] = resultOf(stack, i);
   return outputs.size();
 }
 

@@ -29,6 +29,8 @@ class IPDFFunction : public DEDIRO::CBaseObject {
   std::vector<float> range;   // the same for each output; may be empty for types 2 and 3
 
   int32_t GetType() const { return type_; }
+  // How many functions stand inside each other here, as far as CheckDimensions has seen.
+  virtual int32_t GetNesting() const { return 0; }
 
   // 0 when the function has that shape, else a negative code.
   virtual int32_t CheckDimensions(size_t inputs, size_t outputs) = 0;
@@ -126,7 +128,9 @@ class CStitchingFunction : public IPDFFunction {
   // Refuses a function without parts.
   int32_t WriteObject(ObjectWriter& writer) override;
   void VisitParts(const PartVisitor& visit) override;
+  // Also refuses a function that contains itself, or more than a few others inside each other.
   int32_t CheckDimensions(size_t inputs, size_t outputs) override;
+  int32_t GetNesting() const override { return nesting_; }
   using IPDFFunction::EvaluateF;
   size_t EvaluateF(std::span<const float> inputs, std::span<float> outputs) const override;
   void WriteDict(KeyWriter& keys) const override;
@@ -134,8 +138,8 @@ class CStitchingFunction : public IPDFFunction {
  private:
   std::vector<float> limits_;  // the bounds between the ends of the domain
   std::vector<float> scales_;
-  size_t outputs_ = 0;     // 0 until the check has succeeded
-  bool checking_ = false;  // finds functions that contain themselves
+  size_t outputs_ = 0;  // 0 until the check has succeeded
+  int32_t nesting_ = 0;
 };
 
 // Type 4.
@@ -153,6 +157,8 @@ class CPostScriptFunction : public IPDFFunction {
   void WriteDict(KeyWriter& keys) const override;
 
  private:
+  float resultOf(const CPSStack& stack, size_t output) const;
+
   CPSCalculator calculator_;
   bool ready_ = false;
 };

@@ -2,12 +2,14 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <memory>
 
 #include "objects/doc_info.h"
 #include "objects/field.h"
 #include "objects/output_intent.h"
 #include "objects/sig_dict.h"
 #include "objects/viewer_prefs.h"
+#include "objects/xfa_stream.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 
@@ -162,4 +164,27 @@ TEST(Signature, HasRoomForWhatComesLater) {
     EXPECT_NE(file.find(subFilter), std::string::npos);
     EXPECT_EQ(file.find("/Cert(cert)") != std::string::npos, format == Format::RSA);
   }
+}
+
+TEST(XFA, PacketsWithTheirNames) {
+  ObjectFrame frame;
+  XFAPackets packets;
+  const auto written = [&] {
+    frame.Text();
+    KeyWriter form(frame);
+    const int32_t code = WriteXFA(form, packets);
+    return code < 0 ? std::to_string(code) : frame.Text();
+  };
+  EXPECT_EQ(written(), "");
+  for (const char* name : {"template", "datasets"}) {
+    packets.push_back(std::make_unique<CPDFXFAStream>());
+    packets.back()->Write("<x/>");
+    ASSERT_EQ(frame.Add(*packets.back()), 0);
+    packets.back()->name.AssignAnsi(name);
+  }
+  EXPECT_EQ(written(), "/XFA[(template) 5 0 R(datasets) 6 0 R]");
+  packets[0]->name.Clear();
+  EXPECT_EQ(written(), std::to_string(DEDIRO::kUnknownError));
+  packets.pop_back();
+  EXPECT_EQ(written(), "/XFA 5 0 R");  // needs no name
 }

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <initializer_list>
+#include <utility>
+#include <vector>
 
 #include "objects/tint_builder.h"
 #include "support/object_frame.h"
@@ -112,6 +114,27 @@ TEST(StitchingFunction, RefusesToContainItself) {
   function.encode = {0, 1};
   function.functions = {&function};
   EXPECT_LT(function.CheckDimensions(1, 1), 0);
+}
+
+// Checked from either end, a long chain must not be followed to its end.
+TEST(StitchingFunction, RefusesLongChains) {
+  for (const bool innerFirst : {false, true}) {
+    CExponentialFunction last;
+    std::vector<CStitchingFunction> chain(100'000);
+    IPDFFunction* part = &last;
+    size_t accepted = 0;
+    for (CStitchingFunction& function : chain) {
+      function.domain = {0, 1};
+      function.encode = {0, 1};
+      function.functions = {std::exchange(part, &function)};
+      if (innerFirst && function.CheckDimensions(1, 1) == 0) ++accepted;
+    }
+    EXPECT_LT(chain.back().CheckDimensions(1, 1), 0);
+    EXPECT_EQ(byteOf(chain.back(), 1.0f), 0);
+    EXPECT_LT(accepted, 20u);
+    EXPECT_EQ(chain[3].CheckDimensions(1, 1), 0);
+    EXPECT_EQ(byteOf(chain[3], 1.0f), 255);
+  }
 }
 
 TEST(SampledFunction, Interpolates) {

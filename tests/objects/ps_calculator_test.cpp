@@ -163,6 +163,12 @@ TEST(PostScriptFunction, EvaluatesWhatItsTrialRunAccepts) {
   inverse.Evaluate({&zero, 1}, {&out, 1});
   EXPECT_EQ(out, 255);
 
+  inverse.range = {0.2f, 0.5f};
+  inverse.EvaluateF(std::span(&quarter, 1), std::span(&out, 1));
+  EXPECT_EQ(out, 127);
+  inverse.Evaluate({&zero, 1}, {&out, 1});
+  EXPECT_EQ(out, 128);
+
   CPostScriptFunction same;
   ASSERT_EQ(make(same, "{ }"), 0);
   same.Evaluate({&middle, 1}, {&out, 1});
