@@ -15,14 +15,12 @@ DOS = dict(enumerate((437, 737, 775, 850, 852, 855, 857, 860, 861, 862, 863, 864
 
 # Where the engine's pages differ from the published ones.
 CHANGES = {
-    0: {0xA0: 0x0020, 0xB5: 0x03BC},
+    0: {0xA0: 0x0020},
     3: {0xAA: 0x00AA},
-    5: {0xAC: 0x00AD},
     6: {0x7F: 0x007F},
     13: {0x30 + digit: 0x0660 + digit for digit in range(10)},
     14: {0xA4: 0, 0xA5: 0, 0xAA: 0},
     15: {0xFD: 0, 0xFE: 0},
-    20: {0xB5: 0x03BC, 0xB7: 0x2022},
     34: {0x25: 0x0025},
     38: {0xA0: 0x0020},
     # What the MacRomanEncoding of PDF has or leaves out.

@@ -147,6 +147,7 @@ DRV_FONT::TextRun CContentWriter::showText(const Matrix& matrix, Text text) {
     m.d += kSlant * m.b;
   }
   writeTextMatrix(m);
+  fullMatrix_ = true;  // a run that fails may end anywhere
   DRV_FONT::TextRun run;
   if constexpr (std::is_same_v<Text, std::string_view>) {
     run = font.WriteTextA(text_, text, state_.spacing);
@@ -154,9 +155,8 @@ DRV_FONT::TextRun CContentWriter::showText(const Matrix& matrix, Text text) {
     run = font.WriteTextW(text_, text, state_.spacing);
   }
   textEnd_ = font.IsVertical() ? m.apply(0, -run.width) : m.apply(run.width, 0);
-  if (font.IsVertical()) {
-    fullMatrix_ = true;  // the next run begins beside this one, not below it
-  } else {
+  if (!font.IsVertical()) {  // there the next run begins beside this one, not below it
+    fullMatrix_ = false;
     addDecorations(m, run.width);
   }
   return run;

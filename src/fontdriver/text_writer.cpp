@@ -329,8 +329,9 @@ void IFont::useCodes(std::string_view codes) {
   for (char c : codes) {
     uint32_t& state = codeStates_[static_cast<uint8_t>(c)];
     if (!(state & kNew)) continue;
+    const bool hasGlyph = AddCode(static_cast<uint8_t>(c));
     state &= ~kNew;
-    if (AddCode(static_cast<uint8_t>(c))) continue;
+    if (hasGlyph) continue;
     state |= kNoGlyph;
     AddMissingChar(static_cast<uint8_t>(c));
   }

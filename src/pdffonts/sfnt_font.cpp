@@ -110,6 +110,12 @@ CPDFFontBase::FontFile CPDFOpenType::makeFontFile() {
   return {program_.WriteFontProgram({}, taggedName(), false), {}, IsCIDFont() ? "/CIDFontType0C" : "/Type1C"};
 }
 
+// The subset of a simple font is made when the document is written, which a damaged glyph must not prevent.
+bool CPDFOpenType::AddCode(uint8_t code) {
+  if (IsEmbedded()) program_.cff().CheckGlyph(glyphManager_->CodeToGlyph(GetEncodingMap()[code]));
+  return CPDFFontBase::AddCode(code);
+}
+
 // A glyph may be there twice, so that each of its characters has a code of its own.
 uint16_t CPDFOpenType::AddSubsetGlyph(uint16_t glyph) {
   if (program_.cff().subsetGlyphs().empty()) return program_.cff().AddSubsetGlyph(glyph, 0);

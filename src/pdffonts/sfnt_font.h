@@ -83,6 +83,7 @@ class CPDFOpenType final : public CPDFSfntFont {
     return std::string(program_.cff().glyphName(glyph));
   }
   std::string charSet() const override { return program_.cff().WriteCharSet(); }
+  bool AddCode(uint8_t code) override;
   uint16_t AddSubsetGlyph(uint16_t glyph) override;
   uint16_t GlyphOfCID(uint16_t cid) const override;
 

@@ -1,5 +1,6 @@
 // Text on a page in fonts that need more than their codes: an emulated style, columns, visual order.
 #include "content/content_writer.h"
+#include "fontdriver/cff/opentype.h"
 #include "pdffonts/font_page.h"
 #include "pdffonts/host_font.h"
 #include "support/pdf_check.h"
@@ -65,6 +66,41 @@ TEST_F(PageText, HangsColumnsFromTheirPoint) {
   const std::string text = content();
   EXPECT_NE(text.find("1 0 0 1 105 500 Tm"), text.npos) << text;
   EXPECT_NE(text.find("1 0 0 1 125 500 Tm"), text.npos) << text;
+}
+
+// The font with a glyph that no reader can draw.
+FontData withDamagedGlyph(const FontData& font, char16_t character) {
+  TFontMetrics metrics;
+  COpenType program(font, metrics);
+  EXPECT_EQ(program.Open({}), 0);
+  auto copy = std::make_shared<std::vector<uint8_t>>(*font);
+  for (const SfntTable& table : readTableDirectory(*copy, 0, -1)) {
+    if (table.tag != sfntTag("CFF ")) continue;
+    const DEDIRO::ByteReader cff(table.data, kFontDictionaryError);
+    TCFFFontDict top;
+    parseTopDict(TCFFIndex(cff, TCFFIndex(cff, cff.u8(2), true).end(), true).element(0), top);
+    const auto glyph =
+        TCFFIndex(cff, top.charStrings, true).element(program.glyphManager()->CodeToGlyph(character));
+    constexpr uint8_t kReturn = 11;  // outside of a subroutine
+    (*copy)[static_cast<size_t>(glyph.data() - copy->data())] = kReturn;
+  }
+  return copy;
+}
+
+TEST_F(PageText, GoesOnBehindADamagedGlyph) {
+  const FontData data = readFont(kNimbus);
+  if (!data) GTEST_SKIP() << kNimbus;
+  for (const int32_t codePage : {cp1252, cpUnicode}) {
+    const auto font = CPDFFontBase::Load(0, {.data = withDamagedGlyph(data, 'a'), .codePage = codePage});
+    FontPage page(*font);
+    DEDIRO::CStream lost(128);
+    for (int i = 0; i < 2; ++i) EXPECT_THROW(font->WriteTextA(lost, "banana", {}), DEDIRO::CDrvException);
+    page.write("hello");
+    const std::string path = TestFile("damaged.pdf");
+    page.save(path);
+    EXPECT_TRUE(IsValidPdf(path));
+    EXPECT_EQ(OutputOf("pdftotext -raw '" + path + "' -"), "hello\n\f");
+  }
 }
 
 }  // namespace

@@ -21,21 +21,25 @@ uint16_t CCFFProgram::AddSubsetGlyph(uint16_t glyphOrCID, uint16_t code) {
   return position == -1 && glyph < numGlyphs() ? AddSubsetGlyphCode(glyph, glyphOrCID, code) : 0;
 }
 
-uint16_t CCFFProgram::AddSubsetGlyphCode(uint16_t glyph, uint16_t cid, uint16_t code) {
+std::vector<TCFFGlyph> CCFFProgram::copyWithParts(uint16_t glyph, uint16_t code) const {
   std::optional<TAccentParts> accent;
-  std::vector<TCFFGlyph> added;
-  added.push_back(copyGlyph(glyph, IsCIDKeyed() ? cid : code, accent));
-  if (accent) {
-    // The parts are found through their names, so they must be in the subset.
-    for (const uint16_t partCode : {accent->baseCode, accent->accentCode}) {
-      uint16_t part = standardGlyph(partCode);
-      const bool here = FindGlyph(part) >= 0 || std::ranges::count(added, part, &TCFFGlyph::glyph) > 0;
-      if (here) continue;
-      std::optional<TAccentParts> nested;
-      added.push_back(copyGlyph(part, 0, nested));
-      if (nested) throw CDrvException(kFontDictionaryError);
-    }
+  std::vector<TCFFGlyph> copies;
+  copies.push_back(copyGlyph(glyph, code, accent));
+  if (!accent) return copies;
+  // The parts are found through their names, so they must be in the subset.
+  for (const uint16_t partCode : {accent->baseCode, accent->accentCode}) {
+    uint16_t part = standardGlyph(partCode);
+    const bool here = FindGlyph(part) >= 0 || std::ranges::count(copies, part, &TCFFGlyph::glyph) > 0;
+    if (here) continue;
+    std::optional<TAccentParts> nested;
+    copies.push_back(copyGlyph(part, 0, nested));
+    if (nested) throw CDrvException(kFontDictionaryError);
   }
+  return copies;
+}
+
+uint16_t CCFFProgram::AddSubsetGlyphCode(uint16_t glyph, uint16_t cid, uint16_t code) {
+  std::vector<TCFFGlyph> added = copyWithParts(glyph, IsCIDKeyed() ? cid : code);
   const size_t position = subset_.size();
   if (position + added.size() > 0xFFFF) throw CDrvException(kMissingGlyph);
   subsetPositions_.resize(numGlyphs());

@@ -34,7 +34,7 @@ constexpr int rankOf(int code) {
 }
 
 // Characters that a code page may have only in the form of another one that looks the same.
-constexpr std::pair<char32_t, char32_t> kStandIns[] = {{0x00A0, 0x0020}, {0x00B5, 0x03BC}, {0x00B7, 0x2022}};
+constexpr std::pair<char32_t, char32_t> kStandIns[] = {{0x00A0, 0x0020}, {0x03BC, 0x00B5}};
 
 }  // namespace
 
