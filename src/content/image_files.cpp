@@ -64,6 +64,43 @@ struct ResolutionAnswer {
   bool isComplete() const { return x && y; }
 };
 
+// The caller's description leads to the pixels, and the next file may want them as they are: what changes is
+// a copy.
+TImageBuffer viewOf(const TImageBuffer& image) {
+  TImageBuffer view;
+  view.Borrow(image.data(), image.width, image.height, image.stride, image.bitsPerPixel);
+  view.bgr = image.bgr;
+  view.cmyk = image.cmyk;
+  view.palette = image.palette;
+  view.paletteEntrySize = image.paletteEntrySize;
+  return view;
+}
+
+// Brings the pixels into a form that files of the format have. Returns the compression that suits them.
+int32_t prepareFor(EncoderFormat format, int32_t filter, uint32_t flags, TImageBuffer& pixels) {
+  const bool takesInks = format == efTIFF || format == efJPEG;
+  const bool isIndexed = pixels.paletteCount() > 0;
+  int32_t compression = filter;
+  if (filter == cfFlateBW && format != efJPEG) {
+    if (isIndexed) ExpandPixels(pixels, esDeviceGray);
+    DitherTo1Bit(pixels);
+    compression = flags & kAsFax ? cfCCITT4 : cfFlate;
+  } else if (isIndexed) {
+    const int32_t kind = pixels.paletteKind();
+    ExpandPixels(pixels, kind == esDeviceCMYK && !takesInks ? int32_t{esDeviceRGB} : kind);
+  } else if (pixels.cmyk && !takesInks) {
+    ExpandPixels(pixels, esDeviceRGB);
+  }
+  if (pixels.bitsPerPixel == 1) {
+    if (format == efJPEG) ExpandPixels(pixels, esDeviceGray);
+    return compression == cfJPEG ? int32_t{cfCCITT4} : compression;
+  }
+  if (pixels.bitsPerPixel < 8) ExpandPixels(pixels, esDeviceGray);
+  const bool isForBitmaps = compression == cfCCITT3 || compression == cfCCITT4 || compression == cfFlateBW;
+  if (!isForBitmaps) return compression;
+  return format == efTIFF ? cfLZW : cfFlate;
+}
+
 uint32_t wholeDots(float resolution) { return resolution > 0 ? static_cast<uint32_t>(resolution) : 0; }
 
 }  // namespace
@@ -137,33 +174,12 @@ int32_t CPDF::AddImage(int32_t filter, uint32_t flags, const TPDFImage* image) {
     IEncoder* encoder = doc_->images.encoder.get();
     if (!encoder) return kNoImage;
     if (!image || !image->Image) return kNullPointer;
-    TImageBuffer& pixels = image->Image->GetDecoded();
-    if (image->Filter != 0 || !pixels.hasPixels()) return kStillCompressed;
-    pixels.inverted = image->MinIsWhite;
+    const TImageBuffer& decoded = image->Image->GetDecoded();
+    if (image->Filter != 0 || !decoded.hasPixels()) return kStillCompressed;
 
-    const EncoderFormat format = encoder->GetFormat();
-    const bool takesInks = format == efTIFF || format == efJPEG;
-    const bool isIndexed = pixels.paletteCount() > 0;
-    int32_t compression = filter;
-    if (filter == cfFlateBW && format != efJPEG) {
-      if (isIndexed) ExpandPixels(pixels, esDeviceGray);
-      DitherTo1Bit(pixels);
-      compression = flags & kAsFax ? cfCCITT4 : cfFlate;
-    } else if (isIndexed) {
-      const int32_t kind = pixels.paletteKind();
-      ExpandPixels(pixels, kind == esDeviceCMYK && !takesInks ? int32_t{esDeviceRGB} : kind);
-    } else if (pixels.cmyk && !takesInks) {
-      ExpandPixels(pixels, esDeviceRGB);
-    }
-    if (pixels.bitsPerPixel == 1) {
-      if (format == efJPEG) ExpandPixels(pixels, esDeviceGray);
-      if (compression == cfJPEG) compression = cfCCITT4;
-    } else {
-      if (pixels.bitsPerPixel < 8) ExpandPixels(pixels, esDeviceGray);
-      const bool isForBitmaps =
-          compression == cfCCITT3 || compression == cfCCITT4 || compression == cfFlateBW;
-      if (isForBitmaps) compression = format == efTIFF ? cfLZW : cfFlate;
-    }
+    TImageBuffer pixels = viewOf(decoded);
+    pixels.inverted = image->MinIsWhite;
+    const int32_t compression = prepareFor(encoder->GetFormat(), filter, flags, pixels);
     encoder->SetResolution(wholeDots(image->ResolutionX), wholeDots(image->ResolutionY));
     return encoder->Encode(pixels, compression, kSmallest, std::abs(settings_.images.jpegQuality));
   });

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <libdeflate.h>
+#include <stdio_ext.h>
 #include <sys/random.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -167,12 +168,13 @@ bool CStream::FileSeek(int64_t offset) { return file_ && fseeko(file_, offset, S
 
 int64_t CStream::FileTell() const { return file_ ? ftello(file_) : -1; }
 
+// Asked for before each read of a whole file: one call of the system, where going to the end and back would
+// throw away what the C library has read.
 int64_t CStream::GetFileSize() const {
-  const int64_t place = FileTell();
-  if (place < 0 || fseeko(file_, 0, SEEK_END) != 0) return 0;
-  const int64_t size = FileTell();
-  fseeko(file_, place, SEEK_SET);
-  return std::max<int64_t>(size, 0);
+  if (!file_) return 0;
+  if (__fpending(file_) > 0) std::fflush(file_);
+  struct stat info;
+  return fstat(fileno(file_), &info) == 0 ? info.st_size : 0;
 }
 
 void CStream::removeTempFile() {

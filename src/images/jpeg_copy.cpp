@@ -151,7 +151,7 @@ bool closeGaps(const Baseline& file, Bytes& bytes) {
   std::memcpy(bytes.data(), head.data(), head.size());
   uint8_t* to = bytes.data() + head.size();
   for (const Part& part : file.kept) {
-    std::memmove(to, part.data(), part.size());
+    if (to != part.data()) std::memmove(to, part.data(), part.size());
     to += part.size();
   }
   bytes.resize(static_cast<size_t>(to - bytes.data()));

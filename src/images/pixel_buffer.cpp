@@ -11,17 +11,17 @@ void complement(std::span<uint8_t> samples) {
 
 size_t rowBytes(uint64_t width, uint32_t bitsPerPixel, uint32_t alignBits) {
   if (width == 0 || bitsPerPixel == 0) throw CDrvException(kImageReadError);
-  if (width > kMaxPixelBytes * 8 / bitsPerPixel) throw CDrvException(kOutOfMemory);
+  if (width > kMaxPixelBytes * 8 / bitsPerPixel) throw CDrvException(kImageTooLarge);
   const uint64_t padding = alignBits - 1;
   const uint64_t bytes = ((width * bitsPerPixel + padding) & ~padding) / 8;
-  if (bytes > kMaxPixelBytes) throw CDrvException(kOutOfMemory);
+  if (bytes > kMaxPixelBytes) throw CDrvException(kImageTooLarge);
   return static_cast<size_t>(bytes);
 }
 
 size_t pixelBytes(uint64_t width, uint64_t height, uint32_t bitsPerPixel, uint32_t alignBits) {
   const uint64_t row = rowBytes(width, bitsPerPixel, alignBits);
   if (height == 0) throw CDrvException(kImageReadError);
-  if (height > kMaxPixelBytes / row) throw CDrvException(kOutOfMemory);
+  if (height > kMaxPixelBytes / row) throw CDrvException(kImageTooLarge);
   return static_cast<size_t>(row * height);
 }
 

@@ -36,16 +36,18 @@ constexpr int32_t kImageEnumUndefined = errorCode(E_VALUE_ERROR, 234);
 
 // No pixel buffer is larger.
 constexpr uint64_t kMaxPixelBytes = 0x7FFFFFFF;
+// "Out of memory!", but not fatal: nothing was asked for yet. A damaged picture must not cost the document.
+constexpr int32_t kImageTooLarge = errorCode(E_FILE_ERROR, 113);
 
 // Every byte becomes 255 minus itself.
 void complement(std::span<uint8_t> samples);
 
 // The bytes from one row to the next when rows are padded to `alignBits` (8: packed to whole bytes, 32: BMP).
-// Throws kImageReadError for a width of 0 and kOutOfMemory for a row that no buffer can hold.
+// Throws kImageReadError for a width of 0 and kImageTooLarge for a row that no buffer can hold.
 size_t rowBytes(uint64_t width, uint32_t bitsPerPixel, uint32_t alignBits = 8);
 
 // The size of a whole picture; to be asked before any memory is, with the numbers just as a file gives them.
-// Throws kImageReadError when width or height is 0 and kOutOfMemory above kMaxPixelBytes.
+// Throws kImageReadError when width or height is 0 and kImageTooLarge above kMaxPixelBytes.
 size_t pixelBytes(uint64_t width, uint64_t height, uint32_t bitsPerPixel, uint32_t alignBits = 8);
 
 struct TImageBuffer {

@@ -160,7 +160,7 @@ class PlaneReader {
     const tmsize_t tileSize = TIFFTileSize(file_);
     if (width == 0 || height == 0 || tileSize <= 0 || tileRow < rowBytes(width, pixelBits_))
       fail(kImageReadError);
-    if (static_cast<uint64_t>(tileSize) > kMaxPixelBytes) fail(kOutOfMemory);
+    if (static_cast<uint64_t>(tileSize) > kMaxPixelBytes) fail(kImageTooLarge);
     Bytes tile(static_cast<size_t>(tileSize));
     for (uint64_t y = 0; y < dir_.height; y += height) {
       for (uint64_t x = 0; x < dir_.width; x += width) {

@@ -62,18 +62,26 @@ constexpr auto insertPicture = [](IPDF* pdf, HostObject* object, double x, doubl
       height);
 };
 
-// Where the mask is light the picture gets the transparent colour, and nowhere else.
+// Where the mask is light the picture gets the transparent colour, and nowhere else: the
+// colour key takes in what is up to three levels darker.
 constexpr auto insertMaskedPicture = [](IPDF* pdf, HostObject* object, HostObject* maskObject, double x,
                                         double y, double width, double height) -> int32_t {
+  constexpr uint32_t kTolerance = 3;
   const LockedPicture mask(maskObject), picture(object);
   if (!picture || !mask || picture.width() > mask.width() || picture.height() > mask.height()) return 0;
   const uint32_t color = rbpdfGetTransparentColor(pdf);
   const uint32_t key = (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
+  const auto isTransparent = [key](uint32_t pixel) {
+    const auto matches = [&](int shift) {
+      return (key >> shift & 0xFF) - (pixel >> shift & 0xFF) <= kTolerance;  // unsigned: never when brighter
+    };
+    return matches(0) && matches(8) && matches(16);
+  };
+  const uint32_t blue = key & 0xFF, otherBlue = blue > kTolerance ? blue - kTolerance - 1 : blue + 1;
   const auto pixelAt = [&](int32_t column, int32_t row) {
     if (mask.pixel(column, row) >> 16 >= 0x80) return key;
     const uint32_t pixel = picture.pixel(column, row);
-    if (pixel != key) return pixel;
-    return (pixel & 0xFF) == 0 ? pixel + 1 : pixel - 1;
+    return isTransparent(pixel) ? (pixel & 0xFFFF00) | otherBlue : pixel;
   };
   return insertPixels(pdf, picture, pixelAt, x, y, width, height);
 };

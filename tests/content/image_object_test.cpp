@@ -244,6 +244,23 @@ TEST(ImageObject, DataIsOnlyDecodedWhenAskedFor) {
   EXPECT_EQ(rbpdfGetImageBuffer(pdf, &size), nullptr);
 }
 
+TEST(ImageObject, WritingAFileLeavesThePixels) {
+  const std::string file = MakePicture(), written = TestFile("written");
+  CPDFImage image(plain());
+  load(image, file);
+  TPDFImage info;
+  image.FillImageInfo(info, kAll);
+  const std::vector<uint8_t> before(info.Buffer, info.Buffer + info.BufSize);
+  Engine pdf;
+  for (const int32_t filter : {cfFlateBW, cfFlate}) {
+    ASSERT_TRUE(rbpdfCreateImage(pdf, written.c_str(), 2));
+    EXPECT_TRUE(rbpdfAddImage(pdf, filter, 0, &info));
+    EXPECT_TRUE(rbpdfCloseImage(pdf));
+    EXPECT_TRUE(std::equal(before.begin(), before.end(), info.Buffer));
+  }
+  EXPECT_EQ(Difference(written, file), 0);
+}
+
 TEST(ImageObject, AFullDiskIsNoSuccess) {
   CPDFImage image(plain());
   load(image, MakePicture());

@@ -309,6 +309,9 @@ TEST(Images, FailuresLeaveNothingBehind) {
   EXPECT_LT(rbpdfInsertImage(pdf, 0, 0, 0, 0, "/nowhere/a.png"), 0);
   EXPECT_LT(rbpdfInsertImageFromBuffer(pdf, 0, 0, 0, 0, nullptr, 0, 1), 0);
   EXPECT_LT(rbpdfInsertImageFromBuffer(pdf, 0, 0, 0, 0, text, sizeof text, 1), 0);
+  const std::string tooLarge("8BPS\0\1\0\0\0\0\0\0\0\3\0\4\0\0\0\4\0\0\0\x8\0\3\0\0\0\0\0\0\0\0\0\0\0\0\0\0",
+                             40);
+  EXPECT_LT(rbpdfInsertImageFromBuffer(pdf, 0, 0, 0, 0, tooLarge.data(), tooLarge.size(), 1), 0);
   EXPECT_LT(rbpdfInsertBMPFromBuffer(pdf, 0, 0, 0, 0, nullptr, 0), 0);
   EXPECT_LT(rbpdfInsertBMPFromBuffer(pdf, 0, 0, 0, 0, text, sizeof text), 0);
   EXPECT_LT(rbpdfInsertBMPFromBuffer(pdf, 0, 0, 0, 0, bitmap, sizeof bitmap), 0);
@@ -321,6 +324,7 @@ TEST(Images, FailuresLeaveNothingBehind) {
             "InsertImageEx: Cannot open file!\n"
             "InsertImageFromBuffer: Pointer cannot be NULL!\n"
             "InsertImageFromBuffer: Unsupported image format!\n"
+            "InsertImageFromBuffer: Out of memory!\n"
             "InsertBMPFromBuffer: Pointer cannot be NULL!\n"
             "InsertBMPFromBuffer: Unsupported image format!\n"
             "InsertBMPFromBuffer: Buffer length is shorter than expected!\n"

@@ -29,10 +29,10 @@ TEST(PixelBytes, RefusesSizesThatWrapOrExceedTheLimit) {
   } const cases[] = {
       {0, 5, 8, kImageReadError},
       {5, 0, 8, kImageReadError},
-      {65536, 65536, 32, kOutOfMemory},  // 2^34, which is 0 in 32 bits
-      {0x80000000, 1, 8, kOutOfMemory},
-      {UINT64_MAX, UINT64_MAX, UINT32_MAX, kOutOfMemory},
-      {uint64_t{1} << 61, 1, 8, kOutOfMemory},
+      {65536, 65536, 32, kImageTooLarge},  // 2^34, which is 0 in 32 bits
+      {0x80000000, 1, 8, kImageTooLarge},
+      {UINT64_MAX, UINT64_MAX, UINT32_MAX, kImageTooLarge},
+      {uint64_t{1} << 61, 1, 8, kImageTooLarge},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(codeOf([&] { pixelBytes(c.width, c.height, c.bits); }), c.code) << c.width << " x " << c.height;

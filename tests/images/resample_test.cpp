@@ -102,7 +102,7 @@ TEST(Resample, RefusesWhatItCannotScale) {
   EXPECT_EQ(codeOf([&] { Resample(image, 1, 1, esDeviceRGB); }), kImageColorSpaceError);
   image = makeImage(24, 1, 1, {1, 2, 3});
   EXPECT_EQ(codeOf([&] { Resample(image, 1, 1, 3); }), kImageColorSpaceError);
-  EXPECT_EQ(codeOf([&] { Resample(image, 100000, 100000, esDeviceRGB); }), kOutOfMemory);
+  EXPECT_EQ(codeOf([&] { Resample(image, 100000, 100000, esDeviceRGB); }), kImageTooLarge);
   EXPECT_EQ(pixelsOf(image), (Row{1, 2, 3}));
 }
 

@@ -64,7 +64,7 @@ TEST_F(ScriptImages, PicturesOfTheHost) {
   EXPECT_EQ(pdf.call("InsertPicture", Value(), 10.0, 10.0, 0.0, 0.0), 0);
   finish();
   EXPECT_EQ(pixels(0), (std::vector{255, 0, 0, 0, 255, 0, 0, 0, 255, 255, 255, 255}));
-  EXPECT_EQ(pixels(2), (std::vector{255, 0, 0, 0, 255, 0, 255, 255, 255, 255, 255, 254}));
+  EXPECT_EQ(pixels(2), (std::vector{255, 0, 0, 0, 255, 0, 255, 255, 255, 255, 255, 251}));
 }
 
 TEST_F(ScriptImages, MemoryAndItsEnd) {
