@@ -47,6 +47,13 @@ using Vidudi::IPDF;
 #undef FLAG
 #undef VALUE
 
+// The forms that take a path are also known by these names.
+inline constexpr auto rbpdfCreateNewPDFWfile = rbpdfCreateNewPDF;
+inline constexpr auto rbpdfInsertImageExfile = rbpdfInsertImageEx;
+inline constexpr auto rbpdfReadImageFormatfile = rbpdfReadImageFormat;
+inline constexpr auto rbpdfReadImageResolutionfile = rbpdfReadImageResolution;
+inline constexpr auto rbpdfSetUseSwapFileExfile = rbpdfSetUseSwapFileEx;
+
 // Throws std::bad_alloc when memory is exhausted, never returns null.
 IPDF* rbpdfCreateInstance();
 // 1 after deleting, 0 without an instance. Called from a callback, the instance goes when the running

@@ -73,9 +73,7 @@ bool isPixelDepth(uint32_t bits) {
   return bits == 1 || bits == 2 || bits == 4 || bits == 8 || bits == 16 || bits == 24 || bits == 32;
 }
 
-uint32_t defaultColors(uint32_t bitsPerPixel) {
-  return bitsPerPixel == 1 ? 2 : bitsPerPixel == 4 ? 16 : bitsPerPixel == 8 ? 256 : 0;
-}
+uint32_t defaultColors(uint32_t bitsPerPixel) { return bitsPerPixel <= 8 ? 1u << bitsPerPixel : 0; }
 
 using Color = std::array<uint8_t, 3>;
 constexpr Color kWhite = {255, 255, 255};

@@ -28,7 +28,7 @@ int32_t codeOf(Work&& work) {
   } catch (const CDrvException& e) {
     return e.code();
   } catch (const std::bad_alloc&) {
-    return kOutOfMemory;
+    return kImageTooLarge;
   }
 }
 

@@ -170,6 +170,16 @@ void writeBytes(const Baseline& file, Bytes& loaded, CStream& out) {
   for (const Part& part : file.kept) out.Write(part.data(), static_cast<int64_t>(part.size()));
 }
 
+// Whether readers can begin with it. Tables that are damaged or missing show here, before any pixel is
+// decoded.
+bool canBeDecoded(Part file) {
+  CStream stream(1);
+  stream.SetBuffer(file.data(), std::ssize(file));
+  JpegReader reader(stream);
+  reader.readHeader(false);
+  return reader.run([&] { jpeg_start_decompress(&reader.info); });
+}
+
 // Any other file: its coefficients, packed anew.
 void writeCoefficients(CStream& source, CStream& profile, CStream& out) {
   JpegReader reader(source);
@@ -196,7 +206,7 @@ int32_t TransferJPEGCoefficients(IDecoder& decoder, CStream& source, CStream& de
     const int64_t start = source.GetPos();
     RestOfStream rest(source);
     const auto baseline = begins(rest.bytes(), "\xFF\xD8") ? takeApart(rest.bytes()) : std::nullopt;
-    if (baseline && !namesItsColors(*baseline)) {
+    if (baseline && !namesItsColors(*baseline) && canBeDecoded(rest.bytes())) {
       joinProfile(baseline->profile, decoder.GetStream());
       writeBytes(*baseline, rest.loaded(), destination);
     } else {

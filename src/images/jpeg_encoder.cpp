@@ -10,7 +10,8 @@ void CJPGEncoder::encode(const TImageBuffer& image, int32_t, int32_t level, int3
   const bool isGray = image.bitsPerPixel == 8 && image.paletteCount() == 0;
   const bool isRGB = image.bitsPerPixel == 24 && !image.bgr;
   const bool isCMYK = image.bitsPerPixel == 32 && image.cmyk && !image.bgr;
-  if (!isGray && !isRGB && !isCMYK) throw CDrvException(kPixelFormatUnsupported);
+  const bool isTooLarge = std::max(image.width, image.height) > JPEG_MAX_DIMENSION;
+  if (isTooLarge || (!isGray && !isRGB && !isCMYK)) throw CDrvException(kPixelFormatUnsupported);
 
   EncoderRows rows(image, {.complement = isCMYK && use_ == Use::File});
   JpegWriter writer(stream_);

@@ -80,9 +80,10 @@ std::vector<uint8_t> interleavedPalette(std::span<const uint8_t> planes) {
 std::span<const uint8_t> channelsAt(const ByteReader& in, uint64_t at, const Header& header,
                                     uint32_t components, Bytes& unpacked) {
   const uint64_t channelSize = pixelBytes(header.width, header.height, header.depth);
-  const bool isPacked = in.u16(at) != 0;
+  const uint32_t compression = in.u16(at);
+  if (compression > 1) throw CDrvException(kDecompressFailed);
   at += 2;
-  if (!isPacked) return in.bytes(at, channelSize * header.channels);
+  if (compression == 0) return in.bytes(at, channelSize * header.channels);
 
   at += uint64_t{2} * header.height * header.channels;  // the length of each row
   const auto packed = in.bytes(at, at <= in.size() ? in.size() - at : 1);

@@ -55,7 +55,8 @@ struct Directory {
   uint32_t width = 0, height = 0;
   uint16_t bits = 1, samples = 1, photometric = PHOTOMETRIC_MINISWHITE, planar = PLANARCONFIG_CONTIG;
   uint16_t compression = COMPRESSION_NONE;
-  uint16_t extra = 0;  // samples behind those of the colour
+  uint16_t extra = 0;      // samples behind those of the colour
+  bool isOnBlack = false;  // the colours are multiplied by the alpha behind them
 
   uint32_t colors() const { return samples - extra; }
   bool isPalette() const { return photometric == PHOTOMETRIC_PALETTE; }
@@ -87,6 +88,8 @@ Directory readDirectory(TIFF* file) {
   dir.compression = tiffValue<uint16_t>(file, TIFFTAG_COMPRESSION, COMPRESSION_NONE);
   uint16_t* kinds = nullptr;
   TIFFGetField(file, TIFFTAG_EXTRASAMPLES, &dir.extra, &kinds);
+  const bool isLight = photometric == PHOTOMETRIC_RGB || photometric == PHOTOMETRIC_MINISBLACK;
+  dir.isOnBlack = isLight && dir.extra > 0 && kinds && kinds[0] == EXTRASAMPLE_ASSOCALPHA;
   if (dir.bits != 1 && dir.bits != 4 && (dir.bits == 0 || dir.bits % 8 != 0)) fail(kImageDepthUnsupported);
   if (dir.bits > 16) fail(kImageColorDepthUnsupported);
   if (dir.extra >= dir.samples) fail(kImageReadError);
@@ -232,6 +235,14 @@ void spreadSamples(const uint8_t* row, uint32_t bits, size_t first, size_t every
   }
 }
 
+// Multiplied by their alpha, colours lie on black; paper is white.
+void layOnWhite(std::span<uint8_t> row, std::span<const uint8_t> alphas) {
+  const size_t colors = row.size() / alphas.size();
+  for (size_t i = 0; i < row.size(); ++i) {
+    row[i] = static_cast<uint8_t>(std::min(row[i] + 255 - alphas[i / colors], 255));
+  }
+}
+
 // Reads everything but YCbCr.
 void readSamples(TIFF* file, const Directory& dir, TImageBuffer& image) {
   const uint32_t colors = dir.colors();
@@ -245,17 +256,22 @@ void readSamples(TIFF* file, const Directory& dir, TImageBuffer& image) {
     return planes.read(0, image.writableData().data());
 
   Bytes plane(planes.size());
-  for (uint16_t p = 0; p < (isApart ? colors : 1); ++p) {
+  std::vector<uint8_t> alphas(dir.width);
+  for (uint16_t p = 0; p < (isApart ? colors + dir.isOnBlack : 1); ++p) {
     planes.read(p, plane.data());
     for (uint32_t y = 0; y < dir.height; ++y) {
       const uint8_t* from = plane.data() + y * planes.stride();
-      uint8_t* to = image.writableRow(y).data();
-      if (isApart) {
-        spreadSamples(from, dir.bits, 0, 1, dir.width, to + p, colors);
+      const auto to = image.writableRow(y);
+      if (isApart && p < colors) {
+        spreadSamples(from, dir.bits, 0, 1, dir.width, &to[p], colors);
         continue;
       }
-      for (uint32_t c = 0; c < colors; ++c)
-        spreadSamples(from, dir.bits, c, dir.samples, dir.width, to + c, colors);
+      for (uint32_t c = 0; c < colors && !isApart; ++c)
+        spreadSamples(from, dir.bits, c, dir.samples, dir.width, &to[c], colors);
+      if (!dir.isOnBlack) continue;
+      spreadSamples(from, dir.bits, isApart ? 0 : colors, isApart ? 1 : dir.samples, dir.width, alphas.data(),
+                    1);
+      layOnWhite(to, alphas);
     }
   }
 }

@@ -1,6 +1,6 @@
 // TIFF: any image of the file, any compression that the library knows. Bitmaps and palettes keep their depth
 // (1, 4 or 8 bits), everything else becomes 8-bit gray, 24-bit RGB or 32-bit CMYK; further samples (alpha)
-// are left out.
+// are left out, but colours multiplied by one are put on white.
 #pragma once
 
 #include "images/decoder.h"

@@ -156,10 +156,8 @@ const MethodDefinition rows[] = {
            rbpdfInsertImage, Silent, File),
     METHOD("InsertImageEx(PosX as double, PosY as double, ScaleWidth as double, ScaleHeight as double, File "
            "as folderitem, index as integer) as integer",
-           rbpdfInsertImageEx,
-           TraceAs("rbpdfInsertImageExfile",
-                   "%s with PosX: %f, PosY: %f, ScaleWidth: %f, ScaleHeight: %f, File: %s, Index: %d\n"),
-           File),
+           rbpdfInsertImageExfile,
+           Trace("%s with PosX: %f, PosY: %f, ScaleWidth: %f, ScaleHeight: %f, File: %s, Index: %d\n"), File),
     METHOD("InsertImageFromBuffer(PosX as double, PosY as double, ScaleWidth as double, ScaleHeight as "
            "double, Buffer as string, index as integer) as integer",
            rbpdfInsertImageFromBuffer, Silent, DirectN),
@@ -175,8 +173,7 @@ const MethodDefinition rows[] = {
            insertRawImage, Silent, Memory),
     METHOD("ReadImageFormat(FileName as folderitem, byref Width as Integer, byref Height as Integer, byref "
            "BitsPerPixel as Integer, byref UseZip as Integer) as Boolean",
-           rbpdfReadImageFormat, TraceAs("rbpdfReadImageFormatfile", "%s with FileName: %s\n"), File, Out,
-           Out, Out, Out),
+           rbpdfReadImageFormatfile, Trace("%s with FileName: %s\n"), File, Out, Out, Out, Out),
     METHOD("ReadImageFormat2(FileName as folderitem, Index as integer, byref Width as Integer, byref Height "
            "as Integer, byref BitsPerPixel as Integer, byref UseZip as Integer) as Boolean",
            rbpdfReadImageFormat2, Silent, File, Out, Out, Out, Out),
@@ -188,8 +185,7 @@ const MethodDefinition rows[] = {
            rbpdfReadImageFormatFromBuffer, Silent, DirectN, Out, Out, Out, Out),
     METHOD("ReadImageResolution(FileName as folderitem, Index as integer, byref ResX as integer, byref ResY "
            "as integer) as Boolean",
-           rbpdfReadImageResolution, TraceAs("rbpdfReadImageResolutionfile", "%s with file: %s, Index: %d\n"),
-           File, Out, Out),
+           rbpdfReadImageResolutionfile, Trace("%s with file: %s, Index: %d\n"), File, Out, Out),
     METHOD("ReadImageResolutionEx(Buffer as string, Index as integer, byref ResX as integer, byref ResY as "
            "integer) as Boolean",
            rbpdfReadImageResolutionEx, Silent, DirectN, Out, Out),
@@ -225,8 +221,7 @@ const MethodDefinition rows[] = {
            Trace("%s with SwapContents: %d, SwapLimit: %d \n")),
     METHOD(
         "SetUseSwapFileEx(SwapContents as Boolean, SwapLimit as integer, SwapDir as Folderitem) as Boolean",
-        rbpdfSetUseSwapFileEx,
-        TraceAs("rbpdfSetUseSwapFileExfile", "%s with SwapContents: %d, SwapLimit: %d, SwapDir: %s\n"), File),
+        rbpdfSetUseSwapFileExfile, Trace("%s with SwapContents: %d, SwapLimit: %d, SwapDir: %s\n"), File),
 };
 
 }  // namespace

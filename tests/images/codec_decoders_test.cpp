@@ -109,6 +109,14 @@ constexpr Case kCases[] = {
     {"TiffPlanes16", "convert src.ppm -depth 16 -interlace Plane tiff:x", "cat src.ppm", 24},
     {"TiffRgba16", "convert src.ppm -alpha set -depth 16 tiff:x", "cat src.ppm", 24},
     {"TiffRgba", "convert src.ppm -alpha set tiff:x", "cat src.ppm", 24},
+    {"TiffOnBlack",
+     "convert src.ppm \\( +clone -colorspace Gray \\) -compose CopyOpacity -composite "
+     "-define tiff:alpha=associated tiff:x",
+     "convert tiff:x -background white -flatten ppm:-", 24, 1},
+    {"TiffOnBlackPlanes",
+     "convert src.ppm \\( +clone -colorspace Gray \\) -compose CopyOpacity -composite "
+     "-define tiff:alpha=associated tiff:a; tiffcp -p separate a x",
+     "convert tiff:a -background white -flatten ppm:-", 24, 1},
     {"TiffGray", "ppmtopgm src.ppm | pnmtotiff > x", "tifftopnm x", 8},
     {"TiffGray4", "convert src.ppm -colorspace Gray -depth 4 tiff:x", "tifftopnm x", 8},
     {"TiffPalette", "pnmquant 200 src.ppm | pnmtotiff > x", "tifftopnm x", 8},

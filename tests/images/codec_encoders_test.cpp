@@ -198,6 +198,9 @@ TEST(Encoders, FormatsThatAreNotWrittenFail) {
   EXPECT_EQ(codeOf(efPNG, cmyk), kPixelFormatUnsupported);
   EXPECT_EQ(codeOf(efBMP, cmyk), kPixelFormatUnsupported);
   EXPECT_EQ(codeOf(efJPEG, bgr), kPixelFormatUnsupported);
+  TImageBuffer wide;
+  wide.Allocate(70000, 1, 8);
+  EXPECT_EQ(codeOf(efJPEG, wide), kPixelFormatUnsupported) << "more than a JPEG can count";
   EXPECT_EQ(codeOf(efTIFF, gray, 5), kImageEnumUndefined);
   CStream stream(4096);
   EXPECT_EQ(CCCITTFaxEncoder(stream).Encode(gray, cfCCITT4, 3, 100), kPixelFormatUnsupported);

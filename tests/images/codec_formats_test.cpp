@@ -109,6 +109,12 @@ TEST(Bmp, BlackAndWhitePalettesAreDropped) {
   EXPECT_EQ(red1.image().palette, (Pixels{255, 0, 0, 0, 0, 0}));
 }
 
+TEST(Bmp, FourColorsNeedNoCount) {
+  const std::string palette = little(0x010203, 4) + little(0x040506, 4) + little(0x070809, 4) + little(0, 4);
+  const Decoded decoded = decode(Bitmap{.width = 4, .bits = 2, .palette = palette, .data = "\x1B..."}.file());
+  EXPECT_EQ(decoded.image().palette, (Pixels{1, 2, 3, 4, 5, 6, 7, 8, 9, 0, 0, 0}));
+}
+
 TEST(Bmp, RunsMoveRightAndDown) {
   // Two pixels of 1; one right and one row up; one pixel of 2; the rest is 0.
   const Bitmap runs{.width = 4,
@@ -274,6 +280,9 @@ TEST(Psd, Modes) {
   EXPECT_EQ(decode(psd(2, 2, 8, 1, "abcd")).code, kImageColorDepthUnsupported);
   EXPECT_EQ(decode(psd(1, 200, 8, 1, "abcd")).code, kImageReadError);
   EXPECT_EQ(decode(psd(1, 2, 8, 5, "abcd")).code, kImageSignatureInvalid);
+  std::string zipped = psd(1, 2, 8, 1, "abcd");
+  zipped[zipped.size() - 5] = 2;
+  EXPECT_EQ(decode(zipped).code, kDecompressFailed) << "no noise from an unknown compression";
 }
 
 // ---- colours and resolutions through the libraries -------------------------------------------------------

@@ -1,6 +1,8 @@
 // JPEG files placed unchanged.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "images/codec_support.h"
 #include "images/jpeg.h"
 
@@ -78,6 +80,20 @@ TEST(JpegCopy, HandsTheColorProfileOver) {
              " jpg:x");
     EXPECT_EQ(copyFile(shop.path("x")).profile, shop.read("p.icc"));
   }
+}
+
+// No reader could show it, and a PDF with it would count as damaged.
+TEST(JpegCopy, RefusesAPictureWithoutItsTables) {
+  const Workshop shop;
+  shop.run("cjpeg src.ppm > x");
+  auto file = shop.read("x");
+  constexpr uint8_t kQuantisation[] = {0xFF, 0xDB};
+  const auto table =
+      std::search(file.begin(), file.end(), std::begin(kQuantisation), std::end(kQuantisation));
+  ASSERT_NE(table, file.end());
+  table[4] = 3;  // the number of the first table; the frame asks for 0
+  shop.write("x", file);
+  EXPECT_EQ(copyFile(shop.path("x")).code, kReadFailed);
 }
 
 TEST(JpegCopy, NotAJpeg) {
