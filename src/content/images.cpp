@@ -69,14 +69,14 @@ int32_t CPDF::insertImage(CContentWriter& page, const ImageInsertion& insertion)
   const bool ownColors = state.flags & gfUseImageColorSpace, noProfiles = state.flags & gfIgnoreICCProfiles;
   const ImageSettings settings =
       settingsFor(settings_, doc_->images, ownColors ? int32_t{esDeviceRGB} : fill.kind);
-  const ImageList::Key target = ImageKey(insertion.picture, fill.kind, fill.space, ownColors, noProfiles)();
+  const ImageList::Key target = ImageKey(insertion.picture, fill.kind, fill.space, ownColors, noProfiles);
   const ImageList::Key placing =
-      ImageKey(target, size.height, size.width, settings.useTransparency, insertion.colorKey)();
+      ImageKey(target, size.height, size.width, settings.useTransparency, insertion.colorKey);
   int32_t handle = images.FindPlacing(placing);
   if (handle < 0) {
     const ImageList::Key source = ImageKey(
         target, settings.compression, settings.compressionLevel, settings.defBitsPerPixel,
-        settings.jpegQuality, settings.allowResample, settings.useTransparency, settings.transparentColor)();
+        settings.jpegQuality, settings.allowResample, settings.useTransparency, settings.transparentColor);
     if (CPDFImage* same = images.FindSource(source, size)) {
       handle = images.AddPlacing(placing, *same);
     } else {
@@ -109,7 +109,7 @@ int32_t CPDF::InsertImageEx(double x, double y, double width, double height, con
       image.LoadFromStream(file, index, size, target);
     };
     const ImageList::Key file = doc_->images.list.KeyOfFile(path);
-    return insertImage(page, {x, y, width, height, ImageKey(file, index)(), 0, load});
+    return insertImage(page, {x, y, width, height, ImageKey(file, index), 0, load});
   });
 }
 
@@ -124,7 +124,7 @@ int32_t CPDF::InsertImageFromBuffer(double x, double y, double width, double hei
       image.LoadFromStream(stream, index, placed, target);
     };
     return insertImage(page,
-                       {x, y, width, height, ImageKey(index, bytes)(), doc_->images.transparentColor, load});
+                       {x, y, width, height, ImageKey(index, bytes), doc_->images.transparentColor, load});
   });
 }
 
@@ -161,7 +161,7 @@ int32_t CPDF::InsertRawImage(const void* buffer, size_t size, uint8_t bitsPerPix
       image.LoadRaw(raw, placed, {target.kind, target.space});
     };
     const ImageList::Key picture =
-        ImageKey(bitsPerPixel, colorCount, imageWidth, imageHeight, raw.bytes.first(raw.size()))();
+        ImageKey(bitsPerPixel, colorCount, imageWidth, imageHeight, raw.bytes.first(raw.size()));
     return insertImage(*doc_->contentWriter,
                        {x, y, width, height, picture, doc_->images.transparentColor, load});
   });

@@ -33,8 +33,8 @@ int32_t ImageList::AddPlacing(const Key& placing, CPDFImage& image) {
 
 ImageList::Key ImageList::KeyOfFile(const std::string& path) {
   struct stat file;
-  if (stat(path.c_str(), &file) != 0) return files_.try_emplace(path, ImageKey(path)()).first->second;
-  const Key key = ImageKey(path, file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec)();
+  if (stat(path.c_str(), &file) != 0) return files_.try_emplace(path, ImageKey(path)).first->second;
+  const Key key = ImageKey(path, file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec);
   return files_.insert_or_assign(path, key).first->second;
 }
 

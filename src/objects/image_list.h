@@ -1,8 +1,8 @@
 // ImageList: the images of a document by their handles, and the memory of what they were made from, so that a
 // picture that comes again is stored once.
 //
-//   ImageKey key = images.KeyOfFile(path) / KeyOfBytes(bytes);
-//   key.Add(size, settings ...)
+//   const ImageList::Key picture = ImageKey(images.KeyOfFile(path), settings ...);
+//   if (CPDFImage* same = images.FindSource(picture, size)) ...
 //
 // A handle stands for a picture placed at one size. Handles of the same picture share one image, unless their
 // sizes ask for different pixels.
@@ -12,6 +12,7 @@
 #include <cstring>
 #include <memory>
 #include <string>
+#include <type_traits>
 #include <unordered_map>
 #include <vector>
 
@@ -58,28 +59,23 @@ class ImageList {
   std::unordered_map<std::string, Key> files_;
 };
 
-// A digest over values, each with its exact type.
-class ImageKey {
- public:
-  template <typename... Values>
-  explicit ImageKey(const Values&... values) {
-    (add(values), ...);
-  }
-  ImageList::Key operator()() { return md5_.Final(); }
-
- private:
-  template <typename Value>
-  void add(const Value& value) {
+// A digest over values, each with its exact type: numbers, pointers and ranges of plain values.
+template <typename... Values>
+ImageList::Key ImageKey(const Values&... values) {
+  DEDIRO::CMd5 md5;
+  const auto add = [&md5](const auto& value) {
+    using Value = std::remove_cvref_t<decltype(value)>;
     if constexpr (requires { value.data(), value.size(); }) {
-      add(uint64_t{value.size()});
-      md5_.Update({reinterpret_cast<const uint8_t*>(value.data()), value.size()});
+      const uint64_t size = value.size();
+      md5.Update({reinterpret_cast<const uint8_t*>(&size), sizeof size});
+      md5.Update({reinterpret_cast<const uint8_t*>(value.data()), value.size()});
     } else {
       static_assert(std::is_arithmetic_v<Value> || std::is_pointer_v<Value>);
-      md5_.Update({reinterpret_cast<const uint8_t*>(&value), sizeof value});
+      md5.Update({reinterpret_cast<const uint8_t*>(&value), sizeof value});
     }
-  }
-
-  DEDIRO::CMd5 md5_;
-};
+  };
+  (add(values), ...);
+  return md5.Final();
+}
 
 }  // namespace Vidudi
