@@ -10,9 +10,7 @@ using DRV_FONT::FontKey;
 using DRV_FONT::IFont;
 
 constexpr int32_t kBadFontSize = errorCode(E_VALUE_ERROR, 112);
-constexpr int32_t kBadCodePage = errorCode(E_VALUE_ERROR, 141);
 constexpr int32_t kShortBuffer = errorCode(E_VALUE_ERROR, 149);
-constexpr int32_t kNoText = errorCode(E_VALUE_ERROR, 150);
 constexpr int32_t kNoEmbedding = errorCode(E_FONT_ERROR, 340);
 
 // What SetFont and SetFontEx have in common; the code page of scripts ends before the internal ones.
@@ -20,7 +18,7 @@ template <typename Char>
 int32_t checkRequest(const Char* name, double size, int32_t codePage) {
   if (!(size >= 0.1)) return kBadFontSize;
   const bool isKnown = codePage >= 0 && codePage <= DRV_FONT::cpAdobeStd;
-  if (!isKnown && codePage != DRV_FONT::cpGlyphIndexes) return kBadCodePage;
+  if (!isKnown && codePage != DRV_FONT::cpGlyphIndexes) return DRV_FONT::kBadCodePage;
   return name && *name ? 0 : kFontNotFound;
 }
 
@@ -84,7 +82,7 @@ int32_t CPDF::SetCIDFont(uint32_t cmap, const char* name, uint32_t style, double
   const int32_t code = Guarded("LoadCIDFont", [&] {
     if (cmap >= doc_->cmaps.size()) return kInvalidHandle;
     if (!(size >= 0.1)) return kBadFontSize;
-    if (!name || !*name) return kNoText;
+    if (!name || !*name) return kEmptyText;
     fontManager_.hostFonts.EnsureScanned();
     const bool byName = fontManager_.selMode == smPostScriptName;
     int32_t error;

@@ -11,7 +11,6 @@ namespace {
 using namespace DEDIRO;
 using DRV_FONT::IFont;
 
-constexpr int32_t kNoText = errorCode(E_VALUE_ERROR, 150);
 constexpr int32_t kWrongStructSize = errorCode(E_SYNTAX_ERROR, 408);
 
 // Null for a text that the file does not have.
@@ -132,7 +131,7 @@ int32_t CPDF::GetCMap(uint32_t index, TPDFCMap* record) {
 
 int32_t CPDF::LoadCMap(const char* name, bool embed) {
   return Guarded("LoadCMap", [&] {
-    if (!name || !*name) return kNoText;
+    if (!name || !*name) return kEmptyText;
     uint32_t running = kNameHashStart;
     const uint32_t hash = CalcNameHash(running, NameHash::LowerCase, name);
     auto& loaded = doc_->cmaps;

@@ -9,7 +9,6 @@ using namespace DEDIRO;
 
 namespace {
 
-constexpr int32_t kWindowsOnly = errorCode(E_SYNTAX_ERROR, 267);
 constexpr int32_t kFormatDisabled = errorCode(E_FILE_ERROR, 266);
 constexpr int32_t kNoImage = errorCode(E_SYNTAX_ERROR, 369);
 constexpr int32_t kStillCompressed = errorCode(E_SYNTAX_ERROR, 368);

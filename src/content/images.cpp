@@ -19,7 +19,6 @@ struct ImageInsertion {
 
 namespace {
 
-constexpr int32_t kWindowsOnly = errorCode(E_SYNTAX_ERROR, 267);
 constexpr int32_t kBitsOutOfRange = errorCode(E_VALUE_ERROR, 147);
 constexpr int32_t kNoBitmap = errorCode(E_FILE_ERROR, 159);
 constexpr uint32_t kMaxPaletteColors = 256;

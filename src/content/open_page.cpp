@@ -41,6 +41,7 @@ int32_t CPDF::endPage(const char* operation) {
     doc_->contentWriter->DiscardPath();
     const int32_t code = ReportError(kOpenPath, operation);
     if (discarded_) return code;
+    if (doc_->currPage != &page) return 0;  // the callback has ended it
   }
   doc_->contentWriter->CloseContent();
   const auto firstSaved = doc_->savedStates.end() - page.savedStates;

@@ -46,10 +46,9 @@ int32_t CPDF::beginText(const char* operation, bool isUtf16) {
   if (!font) return ReportError(kNoActiveFont, operation);
   if (isUtf16 && DRV_FONT::isCJKCodePage(font->GetCodePage())) return ReportError(kNeedsAnsiForm, operation);
   if (!HasOpenPage() || !doc_->contentWriter->HasSegments()) return 0;
-  const int32_t code = ReportError(kPathLost, operation);
-  if (discarded_) return code;
   doc_->contentWriter->DiscardPath();
-  return 0;
+  const int32_t code = ReportError(kPathLost, operation);
+  return discarded_ || !doc_->gState.font ? code : 0;  // the callback may have ended the page
 }
 
 template <typename Char>

@@ -3,9 +3,8 @@
 
 #include <cstdint>
 
-#include "objects/image_info.h"
-
 #include "foundation/matrix.h"
+#include "objects/image_info.h"
 
 namespace Vidudi {
 

@@ -111,7 +111,6 @@ class IFont : public DEDIRO::CBaseResource {
   bool MatchesFontKey(DEDIRO::NameHash mode, uint32_t hash) const {  // the hash of the PostScript name
     return baseFontHashes_[static_cast<size_t>(mode)] == hash;
   }
-  virtual std::string_view GetFontFilePath() const { return {}; }
   // Searches for a font that is loaded already pass this one by.
   bool IsHiddenFromLookup() const { return hidden_; }
   void HideFromLookup() { hidden_ = true; }

@@ -52,9 +52,6 @@ class CBaseObject {
   bool IsInUse() const { return word_ & kInUse; }
   void SetInUse() { word_ |= kInUse; }
   void ClearInUse() { word_ &= ~kInUse; }
-  // The written mark.
-  bool GetFlag31() const { return word_ & kWritten; }
-  void SetFlag31() { word_ |= kWritten; }
   // Sets the written mark; false when the object has been written before.
   bool beginWriting() { return !(std::exchange(word_, word_ | kWritten) & kWritten); }
 
@@ -68,7 +65,7 @@ class CBaseObject {
   uint32_t word_ = kInUse;
 };
 
-// The random part of resource names. Each document owns one; not for anything that must be hard to guess.
+// The random part of resource names. Each engine owns one; not for anything that must be hard to guess.
 class RandomNames {
  public:
   explicit RandomNames(uint64_t seed) : state_(seed) {}

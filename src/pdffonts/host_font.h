@@ -36,7 +36,6 @@ struct FontSource {
   int32_t codePage = DRV_FONT::cp1252;
   TCMapEntry* cmaps = nullptr;  // external CMap, in place of a code page; must outlive the font
   bool isImported = false;      // the program of a font in an imported document: it may lack much
-  std::string path = {};        // of the file, for those who ask
 };
 
 class CPDFFontBase : public DRV_FONT::IFont {
@@ -44,7 +43,6 @@ class CPDFFontBase : public DRV_FONT::IFont {
   // Throws CDrvException.
   static std::unique_ptr<CPDFFontBase> Load(uint32_t handle, const FontSource& source);
 
-  std::string_view GetFontFilePath() const override { return source_.path; }
   // What it was made from; another font can be made from the same.
   const FontSource& GetSource() const { return source_; }
   uint32_t GetFlags() const override { return flags_; }

@@ -1,4 +1,4 @@
-// Fonts and the text state.
+// Fonts and CMaps.
 #include "plugin/events.h"
 #include "plugin/font_classes.h"
 #include "plugin/method_table.h"
@@ -124,17 +124,6 @@ const MethodDefinition rows[] = {
     METHOD("GetAscent as double", rbpdfGetAscent, Silent),
     METHOD("GetDescent as double", rbpdfGetDescent, Silent),
     METHOD("GetCapHeight as double", rbpdfGetCapHeight, Silent),
-    METHOD("SetCharacterSpacing(value as double) as Boolean", rbpdfSetCharacterSpacing,
-           Trace("%s with value: %f\n")),
-    METHOD("GetCharacterSpacing as double", rbpdfGetCharacterSpacing, Silent),
-    METHOD("SetWordSpacing(value as double) as Boolean", rbpdfSetWordSpacing, Trace("%s with value: %f\n")),
-    METHOD("GetWordSpacing as double", rbpdfGetWordSpacing, Silent),
-    METHOD("SetLeading(value as double) as Boolean", rbpdfSetLeading, Trace("%s with value: %f\n")),
-    METHOD("GetLeading as double", rbpdfGetLeading, Silent),
-    METHOD("SetTextRise(value as double) as Boolean", rbpdfSetTextRise, Trace("%s with value: %f\n")),
-    METHOD("GetTextRise as double", rbpdfGetTextRise, Silent),
-    METHOD("SetTextScaling(value as double) as Boolean", rbpdfSetTextScaling, Trace("%s with value: %f\n")),
-    METHOD("GetTextScaling as double", rbpdfGetTextScaling, Silent),
 
     METHOD("SetUseStdFonts(value as Boolean) as Boolean", rbpdfSetUseStdFonts, Trace("%s with value: %d\n")),
     METHOD("GetUseStdFonts as Boolean", rbpdfGetUseStdFonts, TraceName),

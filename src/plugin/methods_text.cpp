@@ -1,4 +1,4 @@
-// Writing and measuring text.
+// Text and the settings that go with it.
 #include "plugin/method_table.h"
 
 namespace plugin {
@@ -60,15 +60,23 @@ const MethodDefinition rows[] = {
     METHOD("IsBidiText(Text as string) as integer", rbpdfIsBidiText, Silent, Utf16),
     METHOD("GetLastTextPosX as double", rbpdfGetLastTextPosX, Silent),
     METHOD("GetLastTextPosY as double", rbpdfGetLastTextPosY, Silent),
+    METHOD("SetCharacterSpacing(value as double) as Boolean", rbpdfSetCharacterSpacing,
+           Trace("%s with value: %f\n")),
+    METHOD("GetCharacterSpacing as double", rbpdfGetCharacterSpacing, Silent),
+    METHOD("SetWordSpacing(value as double) as Boolean", rbpdfSetWordSpacing, Trace("%s with value: %f\n")),
+    METHOD("GetWordSpacing as double", rbpdfGetWordSpacing, Silent),
+    METHOD("SetLeading(value as double) as Boolean", rbpdfSetLeading, Trace("%s with value: %f\n")),
+    METHOD("GetLeading as double", rbpdfGetLeading, Silent),
+    METHOD("SetTextRise(value as double) as Boolean", rbpdfSetTextRise, Trace("%s with value: %f\n")),
+    METHOD("GetTextRise as double", rbpdfGetTextRise, Silent),
+    METHOD("SetTextScaling(value as double) as Boolean", rbpdfSetTextScaling, Trace("%s with value: %f\n")),
+    METHOD("GetTextScaling as double", rbpdfGetTextScaling, Silent),
     METHOD("SetTextDrawMode(Mode as integer) as Boolean", rbpdfSetTextDrawMode, Trace("%s with value: %d\n")),
     METHOD("SetBidiMode(BidiMode as integer) as Boolean", rbpdfSetBidiMode, Trace("%s with value: %d\n")),
     METHOD("GetBidiMode as integer", rbpdfGetBidiMode, Silent),
     METHOD("GetTextDrawMode as integer", rbpdfGetTextDrawMode, TraceName),
     METHOD("SetTabLen(TabLen as integer) as Boolean", rbpdfSetTabLen, Trace("%s with value: %d\n")),
     METHOD("GetTabLen as integer", rbpdfGetTabLen, TraceName),
-    METHOD("SetDrawDirection(Direction as integer) as Boolean", rbpdfSetDrawDirection,
-           Trace("%s with value: %d\n")),
-    METHOD("GetDrawDirection as integer", rbpdfGetDrawDirection, Silent),
 };
 
 }  // namespace

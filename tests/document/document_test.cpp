@@ -138,6 +138,29 @@ TEST(Callbacks, MayDiscardTheDocumentOfTheRunningOperation) {
   EXPECT_FALSE(rbpdfEndPage(pdf));
 }
 
+TEST(Callbacks, MayEndThePageOfTheRunningOperation) {
+  const auto runWithOpenPath = [](auto operation) {
+    Engine pdf;
+    rbpdfSetOnErrorProc(pdf, static_cast<IPDF*>(pdf), [](const void* data, int32_t, const char*, int32_t) {
+      IPDF* self = static_cast<IPDF*>(const_cast<void*>(data));
+      rbpdfSetOnErrorProc(self, nullptr, nullptr);
+      EXPECT_TRUE(rbpdfEndPage(self));
+      return int32_t{rbpdfAppend(self) == 0};
+    });
+    rbpdfCreateNewPDF(pdf, "");
+    rbpdfAppend(pdf);
+    rbpdfSetFontA(pdf, "Helvetica", 0, 12, false, 2);
+    rbpdfMoveTo(pdf, 1, 1);
+    rbpdfLineTo(pdf, 2, 2);
+    const int32_t result = operation(pdf);
+    EXPECT_EQ(rbpdfGetPageCount(pdf), 2);
+    EXPECT_TRUE(rbpdfEndPage(pdf)) << "the page of the callback stays open";
+    return result;
+  };
+  EXPECT_TRUE(runWithOpenPath([](IPDF* pdf) { return rbpdfEndPage(pdf); }));
+  EXPECT_FALSE(runWithOpenPath([](IPDF* pdf) { return rbpdfWriteTextA(pdf, 1, 1, "text", 4); }));
+}
+
 // The handler of an error goes on with a document of its own, which is there when the failed operation
 // returns.
 class NextDocument : public testing::TestWithParam<const char*> {};
