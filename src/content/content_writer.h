@@ -129,7 +129,7 @@ class CContentWriter : public PageWriter {
   void applyFillState(DEDIRO::CStream& out, const TGraphicState& state);
   void applyLineState(DEDIRO::CStream& out, const TGraphicState& state);
   void applyTextState();
-  void applyTextColors(int32_t mode);
+  void applyTextColors(int32_t mode, bool isBold);
 
   template <typename Text>
   DRV_FONT::TextRun writeTextRun(double x, double y, Text text, int32_t bidiMode);

@@ -1,4 +1,6 @@
 // The graphics state: each value is compared with what the content has in effect and written when it differs.
+#include <algorithm>
+
 #include "content/content_writer.h"
 
 namespace Vidudi {
@@ -27,7 +29,8 @@ void CContentWriter::applyLineState(DEDIRO::CStream& out, const TGraphicState& s
   const int32_t cap = knownStyle(state.lineCap), join = knownStyle(state.lineJoin);
   if (differs(emitted_.lineCap, cap)) out.Printf("%d J\n", cap);
   if (differs(emitted_.lineJoin, join)) out.Printf("%d j\n", join);
-  if (differs(emitted_.lineWidth, state.lineWidth)) out.Printf("%f w\n", state.lineWidth * lineScale_);
+  const float width = std::max(state.lineWidth, 0.f);
+  if (differs(emitted_.lineWidth, width)) out.Printf("%f w\n", width * lineScale_);
   if (differs(emitted_.miterLimit, state.miterLimit)) {
     out.Printf("%f M\n", static_cast<double>(state.miterLimit));
   }

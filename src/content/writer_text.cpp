@@ -13,12 +13,18 @@ namespace {
 using DEDIRO::Matrix;
 using DEDIRO::Point;
 
-constexpr int32_t kFillAndStroke = 2;      // a text draw mode
+constexpr int32_t kFillAndStroke = 2;  // a text draw mode
+constexpr int32_t kInvisible = 3;
 constexpr int32_t kFirstClippingMode = 4;  // text draw modes that add the text to the clipping path
-constexpr double kLargestGap = 16384;      // thousandths of the font size
+constexpr int32_t kLastMode = 7;
+constexpr double kLargestGap = 16384;  // thousandths of the font size
 
 bool fillsText(int32_t mode) { return mode % 4 == 0 || mode % 4 == 2; }
 bool strokesText(int32_t mode) { return mode % 4 == 1 || mode % 4 == 2; }
+
+// Callers may set any number, such as the script's dmNone. PDF has eight modes; with another one some readers
+// show the text and some do not.
+int32_t knownMode(int32_t mode) { return mode >= 0 && mode <= kLastMode ? mode : kInvisible; }
 
 constexpr double kSlant = 0.2679491;  // of an emulated italic: 15 degrees
 
@@ -52,7 +58,7 @@ DEDIRO::CStream& CContentWriter::textOperators() {
 
 void CContentWriter::applyTextState() {
   const bool isBold = state_.emulateBold && state_.textDrawMode == 0;
-  const int32_t mode = isBold ? kFillAndStroke : state_.textDrawMode;
+  const int32_t mode = isBold ? kFillAndStroke : knownMode(state_.textDrawMode);
   // The clip of a text takes effect with the end of its text object.
   if (emitted_.textDrawMode >= kFirstClippingMode && emitted_.textDrawMode != mode) flush();
   if (text_.GetMemSize() == 0) {
@@ -69,7 +75,7 @@ void CContentWriter::applyTextState() {
   if (differs(emitted_.textScaling, state_.spacing.scaling)) {
     textOperators().Printf("%f Tz\n", static_cast<double>(state_.spacing.scaling));
   }
-  applyTextColors(mode);
+  applyTextColors(mode, isBold);
   if (differs(emitted_.textDrawMode, mode)) textOperators().Printf("%d Tr\n", mode);
   const double size = state_.font->GetFontSize();
   if (emitted_.font != state_.font || emitted_.fontSize != size) {
@@ -79,9 +85,9 @@ void CContentWriter::applyTextState() {
   }
 }
 
-void CContentWriter::applyTextColors(int32_t mode) {
+void CContentWriter::applyTextColors(int32_t mode, bool isBold) {
   if (fillsText(mode) && emitted_.fillColor != state_.fillColor) applyFillState(textOperators(), state_);
-  if (mode == state_.textDrawMode) {
+  if (!isBold) {
     if (strokesText(mode)) applyLineState(textOperators(), state_);
     return;
   }
@@ -107,7 +113,8 @@ bool CContentWriter::continueLine(const Matrix& m) {
   const double across = (move.y * m.a - move.x * m.b) / length;
   const double along = (move.x * m.a + move.y * m.b) / (length * length);
   const double gap = -along * 1000 / emitted_.fontSize * 100 / state_.spacing.scaling;
-  if (std::abs(across) >= 0.001 || std::abs(gap) >= kLargestGap) return false;
+  // Nothing goes on from a place that is no number.
+  if (!(std::abs(across) < 0.001 && std::abs(gap) < kLargestGap)) return false;
   if (std::abs(gap) < 1) return true;
   if (arrayOpen_) {
     text_.Printf(")%.0f(", gap);

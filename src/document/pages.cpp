@@ -17,6 +17,9 @@ constexpr std::array<PageFormat, 20> kPageFormats = {{
     {312, 439},  {312, 624}, {439, 632}, {317, 632},  {612, 1008}, {612, 792},
 }};
 
+// Smaller ones would be written as 0.
+bool isPageSize(double value) { return value >= 0.00001 && !std::isinf(value); }
+
 }  // namespace
 
 int32_t CPDF::GetPageCount() { return static_cast<int32_t>(doc_->pages.size()); }
@@ -28,7 +31,7 @@ int32_t CPDF::SetPageFormat(uint32_t format) {
 }
 
 int32_t CPDF::SetPageWidth(double value) {
-  if (!(value > 0) || std::isinf(value)) return ReportError(kInvalidValue, "SetPageWidth");
+  if (!isPageSize(value)) return ReportError(kInvalidValue, "SetPageWidth");
   const auto resize = [value](Box& box) { box[0] = box[1] = 0, box[2] = value; };
   resize(doc_->pageFormat);
   if (HasOpenPage()) resize(doc_->currPage->mediaBox);
@@ -37,7 +40,7 @@ int32_t CPDF::SetPageWidth(double value) {
 }
 
 int32_t CPDF::SetPageHeight(double value) {
-  if (!(value > 0) || std::isinf(value)) return ReportError(kInvalidValue, "SetPageHeight");
+  if (!isPageSize(value)) return ReportError(kInvalidValue, "SetPageHeight");
   const auto resize = [value](Box& box) { box[0] = box[1] = 0, box[3] = value; };
   resize(doc_->pageFormat);
   if (HasOpenPage()) resize(doc_->currPage->mediaBox);

@@ -138,7 +138,8 @@ bool fileReference(HostObject* object, plugin::HostFileReference* reference, plu
   if (!item) return false;
   const std::filesystem::path path = item->path;
   const std::string found = leaf ? path.parent_path() : path;
-  if (found.size() >= sizeof(reference->path) || !std::filesystem::exists(found)) return false;
+  std::error_code unknown;  // a name that is too long, or a folder that may not be read
+  if (found.size() >= sizeof(reference->path) || !std::filesystem::exists(found, unknown)) return false;
   std::strcpy(reference->path, found.c_str());
   if (!leaf) return true;
   const std::string name = convert(path.filename().string(), plugin::kUTF8, plugin::kUTF16);

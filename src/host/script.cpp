@@ -37,6 +37,8 @@ Value callOneOf(const plugin::Table<plugin::MethodDefinition>& methods, const st
                 const std::string& name, HostObject* object, Arguments& arguments) {
   std::string known;
   for (const plugin::MethodDefinition& method : methods) {
+    // Reading the declarations of all methods would take longer than most calls.
+    if (!std::string_view(method.declaration).starts_with(name)) continue;
     const Declaration declaration = plugin::parseDeclaration(method.declaration);
     if (declaration.name != name) continue;
     if (takes(declaration, arguments)) return callNative(method.function, declaration, object, arguments);

@@ -156,7 +156,10 @@ class NearestColor {
  public:
   explicit NearestColor(const uint8_t* palette) {
     for (int i = 0; i < kNeurons; ++i) {
-      sorted_[static_cast<size_t>(i)] = {palette[i * 3], palette[i * 3 + 1], palette[i * 3 + 2], i};
+      const uint8_t* color = palette + i * 3;
+      int first = 0;  // of equal entries: a transparent colour is written as one index
+      while (!std::equal(color, color + 3, palette + first * 3)) ++first;
+      sorted_[static_cast<size_t>(i)] = {color[0], color[1], color[2], first};
     }
     sortByGreen();
     cache_.fill(static_cast<uint32_t>(search(0, 0, 0)));

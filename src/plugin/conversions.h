@@ -120,6 +120,16 @@ struct File : Text<FileArg> {
   auto arguments() { return std::tuple(GetPath()); }
 };
 
+// A place to write to, where nil stands for memory or the system's own folder. An item without a path, such
+// as one in a folder that is missing, must not pass for that: nothing can be written to the path it gets.
+struct Output : File {
+  using File::File;
+  auto arguments() {
+    const char* path = GetPath();
+    return std::tuple(path || isNil() ? path : "/dev/null/");
+  }
+};
+
 // The six numbers of a matrix object; null for nil.
 struct MatrixArg {
   static constexpr char kLetter = 'x';

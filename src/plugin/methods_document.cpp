@@ -14,7 +14,7 @@ constexpr auto getBuffer = [](IPDF* pdf) {
 const MethodDefinition rows[] = {
     METHOD("GetErrorMessage as string", rbpdfGetErrorMessage, Silent),
     METHOD("CreateNewPDF(OutPDF as folderitem) as boolean", rbpdfCreateNewPDFWfile,
-           Trace("%s with file: %s\n"), File),
+           Trace("%s with file: %s\n"), Output),
     METHOD("CloseFile as Boolean", rbpdfCloseFile, TraceName),
     METHOD("FreePDF as Boolean", rbpdfFreePDF, Silent),
     METHOD("HaveOpenDoc as Boolean", rbpdfHaveOpenDoc, TraceName),

@@ -221,7 +221,7 @@ const MethodDefinition rows[] = {
            Trace("%s with SwapContents: %d, SwapLimit: %d \n")),
     METHOD(
         "SetUseSwapFileEx(SwapContents as Boolean, SwapLimit as integer, SwapDir as Folderitem) as Boolean",
-        rbpdfSetUseSwapFileExfile, Trace("%s with SwapContents: %d, SwapLimit: %d, SwapDir: %s\n"), File),
+        rbpdfSetUseSwapFileExfile, Trace("%s with SwapContents: %d, SwapLimit: %d, SwapDir: %s\n"), Output),
 };
 
 }  // namespace

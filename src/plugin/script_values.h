@@ -144,6 +144,7 @@ class FileArg {
     return path_->empty() ? nullptr : path_->c_str();
   }
   const char* GetTraceText() { return GetPath() ? GetPath() : ""; }
+  bool isNil() const { return !item_; }
 
  private:
   ObjectRef item_;

@@ -51,11 +51,12 @@ INSTANTIATE_TEST_SUITE_P(
                             [](IPDF* pdf) {
                               rbpdfSetLineCapStyle(pdf, 7);
                               rbpdfSetLineJoinStyle(pdf, -1);
+                              rbpdfSetLineWidth(pdf, -2);
                               EXPECT_FALSE(rbpdfSetLineDashPattern(pdf, "0 0", 0));
                               EXPECT_FALSE(rbpdfSetPageWidth(pdf, HUGE_VAL));
                               rbpdfRectangle(pdf, 10, 10, 5, 5, 4);
                             },
-                            "0 G\n1 w\n10 10 5 5 re\ns\n"},
+                            "0 G\n0 w\n10 10 5 5 re\ns\n"},
                     Drawing{"TextOriginFollowsTheCoordinates",
                             [](IPDF* pdf) {
                               rbpdfSetPageCoords(pdf, 1);

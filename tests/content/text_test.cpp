@@ -1,4 +1,6 @@
 // Where text stands and ends, and what scripts ask about it.
+#include <cmath>
+
 #include "support/engine.h"
 #include "support/pdf_check.h"
 
@@ -40,6 +42,19 @@ TEST_F(TextOutput, StandsAtAPointAMatrixOrAnAngle) {
        {"2 0 0 2 100 600 Tm\n[(cd)]TJ", "0 1 -1 0 199 505 Tm\n[(efgh)]TJ", "1 0 0 1 10 400 Tm\n[(ij)]TJ"}) {
     EXPECT_NE(content.find(part), content.npos) << part << " in\n" << content;
   }
+}
+
+// One position that is no number costs that text its place, not the texts behind it.
+TEST_F(TextOutput, FindsItsPlaceAgainAfterANaN) {
+  rbpdfWriteTextA(pdf, std::nan(""), 700, "lost", 4);
+  rbpdfWriteTextA(pdf, 10, 600, "found", 5);
+  EXPECT_NE(contentOfPage().find("1 0 0 1 10 600 Tm\n[(found)]TJ"), std::string::npos);
+}
+
+TEST_F(TextOutput, HidesTextInAModeThatPDFDoesNotHave) {
+  rbpdfSetTextDrawMode(pdf, -1);
+  rbpdfWriteTextA(pdf, 10, 700, "none", 4);
+  EXPECT_NE(contentOfPage().find("\n3 Tr\n"), std::string::npos);
 }
 
 TEST_F(TextOutput, TurnsTheSameWayInBothCoordinateModes) {

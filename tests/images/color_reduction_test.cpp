@@ -72,6 +72,19 @@ TEST(ColorReduction, SmallPictures) {
   }
 }
 
+// The transparent colour of a picture is written as one index.
+TEST(ColorReduction, APlainBackgroundHasOneIndex) {
+  TImageBuffer image = gradient(300, 200);
+  for (uint32_t y = 0; y < 200; ++y) {
+    const auto row = image.writableRow(y);
+    std::fill(row.begin() + (y < 50 ? 0 : 150), row.end(), uint8_t{255});
+  }
+  ReduceColors(image);
+  const int32_t white = image.FindPaletteIndex(esDeviceRGB, 0xFFFFFF);
+  ASSERT_GE(white, 0);
+  EXPECT_EQ(std::count(image.data().begin(), image.data().end(), white), 50 * 300 + 150 * 250);
+}
+
 TEST(ColorReduction, NothingLearntIsAGrayRamp) {
   std::vector<uint8_t> palette(768);
   NeuQuantize({}, {}, palette);

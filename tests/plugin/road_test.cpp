@@ -200,6 +200,14 @@ TEST_F(Road, namesFilesAsTheScriptDoes) {
   EXPECT_TRUE(errors.empty());
 }
 
+TEST_F(Road, refusesFilesThatCannotBeMade) {
+  auto pdf = makeDocument();
+  EXPECT_EQ(pdf.call("CreateNewPDF", file(TestFile("missing") + "/out.pdf")), false);
+  EXPECT_EQ(pdf.call("CreateNewPDF", file(TestFile(std::string(300, 'n')))), false);
+  EXPECT_EQ(errors, std::vector<std::string>(2, "CreateNewPDF: Cannot open file!"));
+  EXPECT_EQ(pdf.call("HaveOpenDoc"), false) << "a document in memory, which nobody asked for";
+}
+
 TEST_F(Road, refusesWrongNamesAndArguments) {
   auto pdf = makeDocument();
   EXPECT_THROW(pdf.call("AppendPage"), std::invalid_argument);
