@@ -9,7 +9,8 @@ namespace DRV_FONT {
 size_t ICMap::TranslateCode(std::span<const uint8_t> text, const ICMap& encoding, std::u16string& out) const {
   uint16_t cid = 0;
   const size_t used = encoding.GetCID(text, cid);
-  out.assign(1, static_cast<char16_t>(cid));
+  out.clear();
+  appendText(cid, used, u'\0', out);
   return used;
 }
 
@@ -22,7 +23,7 @@ size_t ICMap::DecodeString(std::span<const uint8_t> text, const ICMap& encoding,
     const size_t used = encoding.GetCID(text, cid);
     text = text.subspan(std::min(used, text.size()));
     width += cid < widths.size() ? widths[cid] : defaultWidth;
-    out += static_cast<char16_t>(cid);
+    appendText(cid, used, u'\xFFFD', out);
   }
   return codes;
 }

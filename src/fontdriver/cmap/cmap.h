@@ -59,12 +59,11 @@ class ICMap {
 
   // For a Unicode CMap: `encoding` decodes the next code, this CMap says what it means. Returns the bytes
   // used.
-  virtual size_t TranslateCode(std::span<const uint8_t> text, const ICMap& encoding,
-                               std::u16string& out) const;
+  size_t TranslateCode(std::span<const uint8_t> text, const ICMap& encoding, std::u16string& out) const;
   // The same for a whole string: appends the text, sums the widths (indexed by CID, thousandths of an em) and
   // returns the number of codes. U+FFFD stands for codes without a meaning.
-  virtual size_t DecodeString(std::span<const uint8_t> text, const ICMap& encoding, std::u16string& out,
-                              double& width, std::span<const float> widths, float defaultWidth) const;
+  size_t DecodeString(std::span<const uint8_t> text, const ICMap& encoding, std::u16string& out,
+                      double& width, std::span<const float> widths, float defaultWidth) const;
   // Writes the destination of the code's line in a ToUnicode CMap, "<0041>\n". Returns the stream's result.
   virtual int64_t WriteUnicode(uint32_t code, DEDIRO::CStream& out) const = 0;
 
@@ -86,6 +85,13 @@ class ICMap {
 
   // The CMap's own program and then those of the CMaps it builds upon; empty unless they were kept.
   virtual std::span<TCMapProgram> GetProgramList() { return {}; }
+
+ protected:
+  // What a Unicode CMap says of a CID whose code had `codeLength` bytes; `unmapped` for one without a
+  // meaning.
+  virtual void appendText(uint16_t cid, size_t, char16_t, std::u16string& out) const {
+    out += static_cast<char16_t>(cid);
+  }
 };
 
 // Codes are CIDs and Unicode values at once.

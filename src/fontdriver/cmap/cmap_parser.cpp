@@ -177,7 +177,6 @@ std::u16string CCMapParser::CodeToUnicode(uint32_t code) const {
   return text;
 }
 
-// The text of a CID whose code had `codeLength` bytes; `unmapped` for one inside the codespace that has none.
 void CCMapParser::appendText(uint16_t cid, size_t codeLength, char16_t unmapped, std::u16string& out) const {
   const TCodespaceRange* range = mappings_.findRange(cid);
   if (!range) {
@@ -188,29 +187,6 @@ void CCMapParser::appendText(uint16_t cid, size_t codeLength, char16_t unmapped,
     const uint16_t notdef = mappings_.findNotdef(cid, static_cast<uint32_t>(codeLength)).value_or(0);
     out += notdef == 0 ? unmapped : static_cast<char16_t>(notdef);
   }
-}
-
-size_t CCMapParser::TranslateCode(std::span<const uint8_t> text, const ICMap& encoding,
-                                  std::u16string& out) const {
-  uint16_t cid = 0;
-  const size_t used = encoding.GetCID(text, cid);
-  out.clear();
-  appendText(cid, used, u'\0', out);
-  return used;
-}
-
-size_t CCMapParser::DecodeString(std::span<const uint8_t> text, const ICMap& encoding, std::u16string& out,
-                                 double& width, std::span<const float> widths, float defaultWidth) const {
-  size_t codes = 0;
-  width = 0;
-  for (; !text.empty(); ++codes) {
-    uint16_t cid = 0;
-    const size_t used = encoding.GetCID(text, cid);
-    text = text.subspan(std::min(used, text.size()));
-    width += cid < widths.size() ? widths[cid] : defaultWidth;
-    appendText(cid, used, u'\xFFFD', out);
-  }
-  return codes;
 }
 
 int64_t CCMapParser::WriteUnicode(uint32_t code, DEDIRO::CStream& out) const {

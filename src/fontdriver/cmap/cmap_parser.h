@@ -36,10 +36,6 @@ class CCMapParser : public ICMap {
   uint32_t CodeToCID(uint32_t code) const override;
   std::u16string CodeToUnicode(uint32_t code) const override;
   int64_t GetSpaceCode() const override { return mappings_.findSpace(); }
-  size_t TranslateCode(std::span<const uint8_t> text, const ICMap& encoding,
-                       std::u16string& out) const override;
-  size_t DecodeString(std::span<const uint8_t> text, const ICMap& encoding, std::u16string& out,
-                      double& width, std::span<const float> widths, float defaultWidth) const override;
   int64_t WriteUnicode(uint32_t code, DEDIRO::CStream& out) const override;
   std::string_view GetCMapName() const override { return header_.cmapName; }
   std::string_view GetRegistry() const override { return header_.registry; }
@@ -68,7 +64,7 @@ class CCMapParser : public ICMap {
   template <class Text>
   size_t decode(const Text& text, uint32_t unitSize, uint16_t& cid) const;
   uint16_t cidIn(const TCodespaceRange& range, uint32_t code) const;
-  void appendText(uint16_t cid, size_t codeLength, char16_t unmapped, std::u16string& out) const;
+  void appendText(uint16_t cid, size_t codeLength, char16_t unmapped, std::u16string& out) const override;
 
   TCMapHeader header_;
   CMapMappings mappings_;
