@@ -8,6 +8,7 @@
 
 #include "foundation/bytes.h"
 #include "images/decoder_input.h"
+#include "images/resolution.h"
 
 namespace DEDIRO {
 namespace {
@@ -16,7 +17,6 @@ enum Compression : uint32_t { kNone = 0, kRuns8 = 1, kRuns4 = 2, kBitFields = 3,
 
 constexpr int64_t kFileHeaderSize = 14;
 constexpr uint32_t kEmbeddedProfile = 0x4D424544;
-constexpr float kInchesPerMetre = 39.37008f;
 
 [[noreturn]] void fail() { throw CDrvException(kImageReadError); }
 
@@ -200,12 +200,8 @@ void CBMPDecoder::readHeader(CStream& stream, int32_t) {
 void CBMPDecoder::readResolution(CStream& stream, int32_t, uint32_t& x, uint32_t& y) {
   if (hasFileHeader_) enterFile(stream);
   const BitmapHeader header = readBitmapHeader(stream);
-  const auto dotsPerInch = [](int32_t perMetre) {
-    const float dots = static_cast<float>(perMetre) / kInchesPerMetre + 0.5f;
-    return dots < 72 ? 0 : static_cast<uint32_t>(dots);
-  };
-  x = dotsPerInch(header.perMetreX);
-  y = dotsPerInch(header.perMetreY);
+  x = toldDots(toDotsPerInch(static_cast<float>(header.perMetreX)));
+  y = toldDots(toDotsPerInch(static_cast<float>(header.perMetreY)));
 }
 
 CBMPDecoder::Embedded CBMPDecoder::GetEmbeddedCompression(CStream& stream) const {
@@ -224,8 +220,8 @@ void CBMPDecoder::decode(CStream& stream, int32_t page) {
   const int64_t headerAt = stream.GetPos();
   const BitmapHeader header = readBitmapHeader(stream);
   if (header.bitsPerPixel == 0) fail();
-  resolutionX_ = static_cast<float>(header.perMetreX) / kInchesPerMetre + 0.5f;
-  resolutionY_ = static_cast<float>(header.perMetreY) / kInchesPerMetre + 0.5f;
+  resolutionX_ = toDotsPerInch(static_cast<float>(header.perMetreX));
+  resolutionY_ = toDotsPerInch(static_cast<float>(header.perMetreY));
 
   uint32_t masks[3] = {};
   int64_t next = headerAt + header.size;

@@ -1,5 +1,5 @@
-// Reduces a 24-bit image to 256 colours: a small neural network learns the palette from the pixels (Dekker's
-// NeuQuant, 1994), then each pixel takes the nearest entry.
+// Reduces a 24-bit image to 256 colours: a small neural network learns the palette from the pixels,
+// then each pixel takes the nearest entry.
 #pragma once
 
 #include <cstdint>

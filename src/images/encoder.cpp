@@ -4,11 +4,10 @@
 #include <new>
 
 #include "images/encoder_rows.h"
+#include "images/resolution.h"
 
 namespace DEDIRO {
 namespace {
-
-constexpr double kInchesPerMetre = 39.37008;
 
 class LittleEndianWriter {
  public:
@@ -77,9 +76,6 @@ void CBMPEncoder::encode(const TImageBuffer& image, int32_t, int32_t, int32_t) {
   EncoderRows rows(image, {.swapRedBlue = bits >= 24 && !image.bgr, .alignBits = 32});
   const uint32_t colors = isIndexed ? 1u << bits : 0, pixelsAt = 54 + 4 * colors;
   const auto size = static_cast<uint32_t>(rows.size() * image.height);
-  const auto perMetre = [](uint32_t dots) {
-    return static_cast<uint32_t>(static_cast<int32_t>(dots * kInchesPerMetre + 0.5));
-  };
   LittleEndianWriter header;
   header.u8('B'), header.u8('M');
   header.u32(pixelsAt + size);
@@ -92,8 +88,8 @@ void CBMPEncoder::encode(const TImageBuffer& image, int32_t, int32_t, int32_t) {
   header.u16(bits);
   header.u32(0);
   header.u32(size);
-  header.u32(perMetre(resolutionX_));
-  header.u32(perMetre(resolutionY_));
+  header.u32(toDotsPerMetre(resolutionX_));
+  header.u32(toDotsPerMetre(resolutionY_));
   header.u32(colors);
   header.u32(colors);
   if (isIndexed) writeBMPPalette(image, header);

@@ -37,6 +37,12 @@ uint32_t wantedPixels(double length, double resolution, uint32_t available) {
 
 bool isWorthScaling(uint32_t from, uint32_t to) { return from > uint64_t{to} + to / 20 + kWorthScaling; }
 
+// The decoder of the picture itself, also where a bitmap is no more than its wrapping.
+int32_t openPicture(CStream& stream, std::unique_ptr<IDecoder>& decoder) {
+  const int32_t code = CreateDecoder(stream, decoder);
+  return code < 0 ? code : OpenEmbeddedImage(stream, decoder);
+}
+
 void checkKind(int32_t kind) {
   if (kind < esDeviceRGB || kind > esDeviceGray) throw CDrvException(kImageSpaceInvalid);
 }
@@ -192,9 +198,9 @@ std::vector<int32_t> CImage::GetColorKey() const {
 // ---- image files -----------------------------------------------------------------------------------------
 
 void OpenDecoder(CStream& stream, std::unique_ptr<IDecoder>& decoder, int32_t& index) {
-  check(CreateDecoder(stream, decoder));
-  if (decoder->GetFormat() == ifBMP) index = 0;  // a bitmap takes the number for a raster operation
-  check(OpenEmbeddedImage(stream, decoder));
+  check(openPicture(stream, decoder));
+  if (decoder->GetFormat() == ifBMP) index = 0;   // a bitmap takes the number for a raster operation
+  if (decoder->GetFormat() == ifJPEG) index = 1;  // and a JPEG for the wish to keep its inks as stored
 }
 
 int32_t GetImagePageCount(CStream& stream) {
@@ -205,7 +211,7 @@ int32_t GetImagePageCount(CStream& stream) {
 
 int32_t ReadImageFormat(CStream& stream, int32_t index, ImageFormatInfo& info) {
   std::unique_ptr<IDecoder> decoder;
-  int32_t code = CreateDecoder(stream, decoder);
+  int32_t code = openPicture(stream, decoder);
   if (code >= 0) code = decoder->ReadHeader(stream, index);
   if (code < 0) return code;
   const TImageBuffer& image = decoder->Image();

@@ -7,11 +7,10 @@
 
 #include "images/decoder_input.h"
 #include "images/png_library.h"
+#include "images/resolution.h"
 
 namespace DEDIRO {
 namespace {
-
-constexpr float kInchesPerMetre = 39.37008f;
 
 struct Header {
   png_uint_32 width = 0, height = 0;
@@ -29,13 +28,12 @@ Header readPNGHeader(PngReader& reader) {
   return header;
 }
 
-// Dots per inch; 0.5 stands for "not told", the rounding of nothing.
+// Dots per inch.
 std::array<float, 2> resolutionOf(const PngReader& reader) {
   png_uint_32 perMetreX = 0, perMetreY = 0;
   int unit = 0;
   png_get_pHYs(reader.png, reader.info, &perMetreX, &perMetreY, &unit);
-  return {static_cast<float>(perMetreX) / kInchesPerMetre + 0.5f,
-          static_cast<float>(perMetreY) / kInchesPerMetre + 0.5f};
+  return {toDotsPerInch(static_cast<float>(perMetreX)), toDotsPerInch(static_cast<float>(perMetreY))};
 }
 
 uint8_t onWhite(uint32_t color, uint32_t alpha) {
@@ -89,10 +87,9 @@ void CPNGDecoder::readHeader(CStream& stream, int32_t) {
 void CPNGDecoder::readResolution(CStream& stream, int32_t, uint32_t& x, uint32_t& y) {
   PngReader reader(stream);
   readPNGHeader(reader);
-  const auto whole = [](float dots) { return dots < 72 ? 0 : static_cast<uint32_t>(dots); };
   const auto [dotsX, dotsY] = resolutionOf(reader);
-  x = whole(dotsX);
-  y = whole(dotsY);
+  x = toldDots(dotsX);
+  y = toldDots(dotsY);
 }
 
 void CPNGDecoder::decode(CStream& stream, int32_t) {

@@ -1,6 +1,7 @@
 #include "images/encoder.h"
 #include "images/encoder_rows.h"
 #include "images/png_library.h"
+#include "images/resolution.h"
 
 namespace DEDIRO {
 namespace {
@@ -13,10 +14,6 @@ int colorTypeOf(const TImageBuffer& image) {
   throw CDrvException(kPixelFormatUnsupported);
 }
 
-png_uint_32 perMetre(uint32_t dotsPerInch) {
-  return static_cast<png_uint_32>(std::min(dotsPerInch * 39.37008 + 0.5, 2147483647.0));
-}
-
 }  // namespace
 
 void CPNGEncoder::encode(const TImageBuffer& image, int32_t, int32_t, int32_t) {
@@ -26,7 +23,7 @@ void CPNGEncoder::encode(const TImageBuffer& image, int32_t, int32_t, int32_t) {
   PngWriter writer(stream_);
   const bool done = writer.run([&] {
     png_set_compression_strategy(writer.png, 0);
-    png_set_pHYs(writer.png, writer.info, perMetre(resolutionX_), perMetre(resolutionY_),
+    png_set_pHYs(writer.png, writer.info, toDotsPerMetre(resolutionX_), toDotsPerMetre(resolutionY_),
                  PNG_RESOLUTION_METER);
     png_set_IHDR(writer.png, writer.info, image.width, image.height, depth, colorType, PNG_INTERLACE_NONE,
                  PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);

@@ -43,7 +43,7 @@ class CPDFEmbeddedFile : public CPDFStreamObj {
   bool compressOnWrite = false;  // bytes without a filter get one, however the document is set
   int64_t decodedLength = 0;     // 0: not known
   TFilterList filters;
-  TPDFName efKey;    // which of the names of the specification this is: "/F", "/UF" ...
+  TPDFName efKey;    // for which of the file names it stands: "/F", "/UF" ...
   TPDFName subtype;  // the MIME type
   TEmbeddedFileParams params;
 };

@@ -12,14 +12,13 @@ using DEDIRO::CBaseObject;
 using DEDIRO::ResourceKind;
 
 constexpr std::string_view kTabOrders[] = {"/R", "/C", "/S"};
-constexpr int32_t kOpenEvent = 1;
 
 // One entry for each event, even where several actions are listed for it: a key must not come twice.
 void writeActions(KeyWriter& keys, const std::vector<TEventAction>& actions) {
   SubDict events = keys.DictIfAny("/AA");
   for (const bool opens : {true, false}) {
     const auto action = std::find_if(actions.begin(), actions.end(), [&](const TEventAction& entry) {
-      return (entry.event == kOpenEvent) == opens && entry.action && entry.action->IsInUse();
+      return (entry.event == oeOnOpen) == opens && entry.action && entry.action->IsInUse();
     });
     if (action != actions.end()) events.Ref(opens ? "/O" : "/C", action->action);
   }

@@ -61,7 +61,7 @@ class CPDFPage : public DEDIRO::CBaseResource, public PageResources {
   void SetBox(int32_t kind, const Box& box);
   Box ClipRectToMediaBox(const Box& box) const;
   void ClipBoxesToMediaBox();
-  // Boxes that this page does not have stay as they are at the destination.
+  // The media and the crop box are replaced; the others stay as they are where this page has none.
   void CopyBoxesScaled(CPDFPage& destination, double sx, double sy) const;
 
   // Turning a page together with its content. The boxes are transposed once, however often this is called.

@@ -206,6 +206,24 @@ TEST(Encoders, FormatsThatAreNotWrittenFail) {
   EXPECT_EQ(CCCITTFaxEncoder(stream).Encode(gray, cfCCITT4, 3, 100), kPixelFormatUnsupported);
 }
 
+TEST(Encoders, TheFinestResolutionIsTheMostThatAFileCanTell) {
+  TImageBuffer dot;
+  dot.Allocate(1, 1, 8);
+  dot.writableData()[0] = 0;
+  for (const auto format : {efBMP, efPNG}) {
+    CStream stream(4096);
+    const auto encoder = MakeEncoder(format, stream);
+    encoder->SetResolution(4000000000, 300);
+    ASSERT_EQ(encoder->Encode(dot, 0, 3, 100), 0);
+    stream.SetPos(0);
+    std::unique_ptr<IDecoder> decoder;
+    uint32_t x = 0, y = 0;
+    ASSERT_EQ(CreateDecoder(stream, decoder), 0);
+    ASSERT_EQ(decoder->ReadResolution(stream, 1, x, y), 0);
+    EXPECT_GT(x, 50000000u) << format;
+  }
+}
+
 TEST(Encoders, AFullDiskIsReported) {
   const Workshop shop;
   const TImageBuffer image = makeImage(shop, Kind::RGB);

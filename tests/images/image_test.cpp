@@ -107,6 +107,37 @@ TEST(Image, QuestionsAboutFiles) {
   EXPECT_EQ(x, 300u);
 }
 
+TEST(Image, TheNumberOfAJpegDoesNotChangeItsInks) {
+  const Workshop shop;
+  shop.run("convert -size 20x20 xc:white -colorspace CMYK jpg:x");
+  for (const int32_t index : {-1, 0, 1}) {
+    CStream file;
+    ASSERT_TRUE(file.Open(shop.path("x").c_str(), "rb"));
+    std::unique_ptr<IDecoder> decoder;
+    int32_t own = index;
+    OpenDecoder(file, decoder, own);
+    ASSERT_EQ(decoder->Decode(file, own), 0);
+    EXPECT_LE(decoder->Image().row(0)[0], 2) << index;  // no ink on white paper
+  }
+}
+
+TEST(Image, TheFormatIsThatOfThePictureInABitmap) {
+  const Workshop shop;
+  shop.run("cjpeg src.ppm > x");
+  const auto jpeg = shop.read("x");
+  const uint32_t header[10] = {40, 1, 1, 1, 4};  // one plane, no depth, a JPEG in place of rows
+  std::vector<uint8_t> bitmap(sizeof header);
+  std::memcpy(bitmap.data(), header, sizeof header);
+  bitmap.insert(bitmap.end(), jpeg.begin(), jpeg.end());
+  CStream stream(1);
+  stream.SetBuffer(bitmap.data(), std::ssize(bitmap));
+  ImageFormatInfo info;
+  ASSERT_EQ(ReadImageFormat(stream, 1, info), 0);
+  EXPECT_EQ(info.width, 61);
+  EXPECT_EQ(info.bitsPerPixel, 24);
+  EXPECT_FALSE(info.useZip);
+}
+
 // A bitmap of 32 x 2 pixels: the top row is 1, the other one 0. `white` is the sample that is white.
 std::vector<uint8_t> makeDIB(int white) {
   std::vector<uint8_t> dib(56);

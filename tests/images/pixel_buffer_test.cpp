@@ -3,19 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <functional>
+
+#include "images/pixel_support.h"
 
 namespace DEDIRO {
 namespace {
-
-int32_t codeOf(const std::function<void()>& action) {
-  try {
-    action();
-  } catch (const CDrvException& failure) {
-    return failure.code();
-  }
-  return 0;
-}
 
 TEST(PixelBytes, RefusesSizesThatWrapOrExceedTheLimit) {
   EXPECT_EQ(pixelBytes(3, 2, 24), 18u);

@@ -3,29 +3,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <functional>
+
+#include "images/pixel_support.h"
 
 namespace DEDIRO {
 namespace {
 
-using Row = std::vector<uint8_t>;
-
-TImageBuffer makeImage(uint16_t bits, uint32_t width, uint32_t height, const Row& pixels) {
-  TImageBuffer image;
-  image.Assign(Bytes(pixels), width, height, static_cast<int64_t>(rowBytes(width, bits)), bits);
-  return image;
-}
-
 Row pixelsOf(const TImageBuffer& image) { return {image.data().begin(), image.data().end()}; }
-
-int32_t codeOf(const std::function<void()>& action) {
-  try {
-    action();
-  } catch (const CDrvException& failure) {
-    return failure.code();
-  }
-  return 0;
-}
 
 TEST(Resample, WeighsPixelsAlongBothAxes) {
   struct {

@@ -1,5 +1,5 @@
-// The strings and tables that every CFF font may refer to without carrying them (appendices A to C of the
-// format's specification).
+// The strings, encodings and charsets that the Compact Font Format defines, and that every font may refer to
+// without carrying them.
 #include "fontdriver/cff/cff_standard.h"
 
 #include <span>
@@ -400,7 +400,7 @@ constexpr std::string_view kStandardStrings[kStandardStringCount] = {".notdef",
                                                                      "Roman",
                                                                      "Semibold"};
 
-// Consecutive values of a table, so that the tables stay as short as the specification's ranges.
+// Consecutive values of a table, which keeps the tables short.
 struct CodeRun {
   uint8_t code;
   uint16_t sid;
