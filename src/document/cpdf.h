@@ -52,6 +52,9 @@ class CPDF final : public IPDF {
   int32_t ReportError(int32_t code, const char* operation, ...);
 
  private:
+  // The result of the work, or the code for what it throws.
+  template <typename Work>
+  static int32_t codeOf(Work work);
   // Runs the work of an operation and reports its failure.
   template <typename Work>
   int32_t Guarded(const char* operation, Work work);
@@ -108,17 +111,21 @@ class CPDF final : public IPDF {
 };
 
 template <typename Work>
-int32_t CPDF::Guarded(const char* operation, Work work) {
-  int32_t result;
+int32_t CPDF::codeOf(Work work) {
   try {
-    result = work();
+    return work();
   } catch (const DEDIRO::CDrvException& e) {
-    result = e.code();
+    return e.code();
   } catch (const std::bad_alloc&) {
-    result = DEDIRO::kOutOfMemory;
+    return DEDIRO::kOutOfMemory;
   } catch (const std::exception&) {
-    result = DEDIRO::kUnknownError;
+    return DEDIRO::kUnknownError;
   }
+}
+
+template <typename Work>
+int32_t CPDF::Guarded(const char* operation, Work work) {
+  const int32_t result = codeOf(work);
   return result < 0 ? ReportError(result, operation) : result;
 }
 

@@ -72,17 +72,12 @@ int32_t CPDF::CloseFile() {
     if (const int32_t code = Append(); code < 0) return code;
     if (const int32_t code = EndPage(); code < 0) return code;
   }
-  int32_t result;
   doc_->writing = true;
-  try {
-    result = writeDocument();
+  const int32_t result = codeOf([this] {
+    const int32_t code = writeDocument();
     // What the C library still holds back may be what a full disk refuses.
-    if (result >= 0) result = doc_->outStream->CloseFile();
-  } catch (const CDrvException& e) {
-    result = e.code();
-  } catch (const std::exception&) {
-    result = kUnknownError;
-  }
+    return code < 0 ? code : doc_->outStream->CloseFile();
+  });
   if (result < 0)
     return ReportError(errorCode(static_cast<uint32_t>(-result) | E_FATAL_ERROR, 0), "CloseFile");
   if (doc_->outStream->IsMemoryMode()) return doc_->closed = true, 0;

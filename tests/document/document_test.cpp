@@ -243,6 +243,15 @@ TEST(Callbacks, OfProgressCancelTheWriting) {
   EXPECT_EQ(pdf.TakeErrors(), "CloseFile: Operation canceled!\n");
 }
 
+TEST(Document, TellsWhenMemoryRunsOutWhileItIsWritten) {
+  Engine pdf;
+  rbpdfSetProgressProc(pdf, nullptr, nullptr,
+                       [](const void*, int32_t) -> int32_t { throw std::bad_alloc(); });
+  rbpdfCreateNewPDF(pdf, "");
+  EXPECT_FALSE(rbpdfCloseFile(pdf));
+  EXPECT_EQ(pdf.TakeErrors(), "CloseFile: Out of memory!\n");
+}
+
 TEST(ErrorMode, MakesErrorsDiscardTheDocument) {
   Engine pdf;
   rbpdfCreateNewPDF(pdf, "");
