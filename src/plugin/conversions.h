@@ -21,7 +21,10 @@ struct Fitting {
   requires std::is_arithmetic_v<To>
   operator To() const {
     constexpr bool isWider = std::is_integral_v<Value> && sizeof(Value) > sizeof(To);
-    if constexpr (isWider && !std::is_same_v<To, bool>)
+    constexpr bool isShort = std::is_integral_v<To> && sizeof(To) < sizeof(int32_t);
+    if constexpr (isWider && isShort && !std::is_same_v<To, bool>)
+      return std::in_range<To>(value) ? static_cast<To>(value) : std::numeric_limits<To>::max();
+    else if constexpr (isWider && !std::is_same_v<To, bool>)
       return static_cast<To>(toInt32(value));
     else
       return static_cast<To>(value);

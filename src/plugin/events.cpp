@@ -5,12 +5,6 @@
 
 namespace plugin {
 
-namespace {
-
-HostObject* scriptObject(const void* data) { return static_cast<HostObject*>(const_cast<void*>(data)); }
-
-}  // namespace
-
 int32_t MyTOnPageBreakProc(const void* data, double lastX, double lastY, int32_t pageBreak) {
   HostObject* object = scriptObject(data);
   if (!object) return 0;

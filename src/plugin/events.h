@@ -70,7 +70,11 @@ class EventTable {
 
 using MainEvents = EventTable<kMainEvents>;
 
-// Callbacks for the engine, with the script object as user data.
+// The user data of every engine callback.
+inline HostObject* scriptObject(const void* data) {
+  return static_cast<HostObject*>(const_cast<void*>(data));
+}
+// Callbacks for the engine.
 int32_t MyTOnPageBreakProc(const void* data, double lastX, double lastY, int32_t pageBreak);
 void MyInitProgressProc(const void* data, int32_t kind, int32_t maximum);
 int32_t MyProgressProc(const void* data, int32_t page);

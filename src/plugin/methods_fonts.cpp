@@ -7,8 +7,6 @@ namespace plugin {
 
 namespace {
 
-HostObject* scriptObject(const void* data) { return static_cast<HostObject*>(const_cast<void*>(data)); }
-
 // Callbacks of the enumerations. A script cannot end them.
 int32_t MyTEnumHostFontProc(const void* data, const char16_t* family, const char* name, uint32_t style) {
   MainEvents::raise<"EnumHostFont">(scriptObject(data), BuildHostStringUTF16(family),

@@ -193,6 +193,9 @@ const MethodDefinition rows[] = {
     METHOD("GetImageCountEx(Buffer as string) as integer", rbpdfGetImageCountEx, Silent, DirectN),
     METHOD("GetImageWidth(Handle as integer) as integer", rbpdfGetImageWidth, Trace("%s with value: %d\n")),
     METHOD("GetImageHeight(Handle as integer) as integer", rbpdfGetImageHeight, Trace("%s with value: %d\n")),
+    METHOD("CalcWidthHeight(OrgWidth as double, OrgHeight as double, ScaledWidth as double, ScaledHeight as "
+           "double) as double",
+           rbpdfCalcWidthHeight, Silent),
     METHOD("PlaceImage(ImgHandle as integer, PosX as double, PosY as double, Width as double, Height as "
            "double) as Boolean",
            rbpdfPlaceImage, Trace("%s with ImgHandle: %d, PosX: %f, PosY: %f, Width: %f, Height: %f\n")),

@@ -19,8 +19,8 @@ void setMessage(const ObjectRef& exception, const std::string& message) {
 }  // namespace
 
 int32_t MyTErrorProc(const void* data, int32_t number, const char* message, int32_t type) {
-  if (!data) return 0;
-  HostObject* object = static_cast<HostObject*>(const_cast<void*>(data));
+  HostObject* object = scriptObject(data);
+  if (!object) return 0;
   const PDFData& pdf = pdfData(object);
   TraceWrite(pdf.trace, "%s with ErrCode: %d, ErrMessage: %s ErrType: %d\n", "MyTErrorProc", number,
              message ? message : "", type);

@@ -74,6 +74,10 @@ TEST_F(ScriptImages, MemoryAndItsEnd) {
   EXPECT_EQ(errors, "");
   EXPECT_LT(pdf.call("InsertRawImage", script::memory(pixels), 24, 0, 2, 4, 0, 0, 0, 0).integer(), 0);
   EXPECT_EQ(std::exchange(errors, ""), "InsertRawImage: Buffer length is shorter than expected!\n");
+  for (int bits : {256 + 24, 24 - 256}) {
+    EXPECT_LT(pdf.call("InsertRawImage", script::memory(pixels), bits, 0, 2, 3, 0, 0, 0, 0).integer(), 0);
+  }
+  EXPECT_NE(std::exchange(errors, ""), "");
 
   // A bitmap at the very end of the memory that there is.
   constexpr size_t kPage = 4096;
@@ -111,6 +115,7 @@ TEST_F(ScriptImages, FilesAndQuestions) {
   EXPECT_EQ(pdf.call("InsertImageFromBuffer", 10, 10, 0, 0, bytes, 1), 2);
   EXPECT_EQ(pdf.call("PlaceImage", 2, 10, 10, 0, 0), true);
   EXPECT_EQ(pdf.call("GetImageWidth", 2), 30);
+  EXPECT_EQ(pdf.call("CalcWidthHeight", 30, 20, 60, 0), 40.0);
   EXPECT_EQ(pdf.call("GetImageCount", file(image)), 1);
   EXPECT_EQ(pdf.call("GetImageCountEx", bytes), 1);
   Value width, height, bits, zip;

@@ -61,6 +61,20 @@ TEST_F(Road, takesColoursByTheirComponents) {
   EXPECT_TRUE(errors.empty());
 }
 
+TEST_F(Road, takesDashesFromMemory) {
+  auto pdf = makeDocument();
+  pdf.call("CreateNewPDF", Value());
+  pdf.call("Append");
+  const double lengths[] = {8, 4};
+  const Value dash = script::memory({reinterpret_cast<const uint8_t*>(lengths), sizeof(lengths)});
+  EXPECT_EQ(pdf.call("SetLineDashPatternEx", dash, 2, 0), true);
+  EXPECT_EQ(pdf.call("SetLineDashPatternEx", Value(), 0, 0), true);
+  EXPECT_TRUE(errors.empty());
+  EXPECT_EQ(pdf.call("SetLineDashPatternEx", dash, 3, 0), false);
+  EXPECT_EQ(pdf.call("SetLineDashPatternEx", dash, -1, 0), false);
+  EXPECT_EQ(errors, std::vector<std::string>(2, "SetLineDashPatternEx: Invalid value!"));
+}
+
 TEST_F(Road, givesADocumentInMemoryAsBytes) {
   auto pdf = makeDocument();
   pdf.call("CreateNewPDF", Value());
