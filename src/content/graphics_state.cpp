@@ -31,10 +31,10 @@ int32_t setDash(TGraphicState& state, std::span<const double> values, int32_t ph
   values = values.first(std::min(values.size(), kLongestDash));
   const auto isNegative = [](double value) { return !(value >= 0); };
   if (values.size() < 2 || std::any_of(values.begin(), values.end(), isNegative)) return kInvalidValue;
-  // Readers refuse a page with dashes and gaps of no length.
-  if (std::all_of(values.begin(), values.end(), [](double value) { return value == 0; }))
-    return kInvalidValue;
   const double scale = state.matrix.scale();
+  // Readers refuse a page whose dashes and gaps are all written as 0.
+  const auto isNothing = [&](double value) { return value * scale < 0.000005; };
+  if (std::all_of(values.begin(), values.end(), isNothing)) return kInvalidValue;
   state.dash.clear();
   for (double value : values) state.dash.push_back(static_cast<float>(value * scale));
   state.dashPhase = phase;

@@ -160,7 +160,7 @@ void CContentWriter::arcSegment(double cx, double cy, Point radii, double from, 
 void CContentWriter::dropPath() {
   path_.Truncate(0);
   segments_ = 0;
-  pathOpen_ = movePending_ = closedRect_ = false;
+  pathOpen_ = movePending_ = closedRect_ = arcStartsPath_ = false;
 }
 
 void CContentWriter::DiscardPath() {
@@ -197,6 +197,7 @@ void CContentWriter::PaintPath(int32_t fillMode) {
 }
 
 void CContentWriter::FillPath(int32_t fillMode) {
+  if (segments_ == 0) return dropPath();  // an arc whose angles are no numbers
   if (const Painting* painting = paintingOf(fillMode)) {
     return paint(painting->shape, painting->fills, painting->strokes);
   }

@@ -2,6 +2,7 @@
 #include "objects/image_info.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 #include <numeric>
 #include <unordered_set>
@@ -84,6 +85,7 @@ struct Samples {
     components = isPhoto ? std::max(pixel / 8, 1u) : static_cast<size_t>(expectedComponents);
     if (components == 0 || pixel < components) throw CDrvException(kImageColorSpaceError);
     bits = pixel / static_cast<uint32_t>(components);
+    if (!std::has_single_bit(bits) || bits > 16) throw CDrvException(kImageDepthUnsupported);
 
     const size_t size = pixelBytes(width, height, pixel), available = std::min(size, record.data.size());
     data = record.OwnsData() ? std::move(record.ownedData) : Bytes(record.data.first(available));

@@ -16,8 +16,8 @@ class CPDFSfntFont : public CPDFFontBase {
 
  protected:
   using CPDFFontBase::CPDFFontBase;
-  // `isCIDKeyed` tells, once the program is open, that it can only be written as a Type 0 font.
   void load(DRV_FONT::CTrueTypeBase& program);
+  // Whether the program, once it is open, can only be written as a Type 0 font.
   virtual bool needsType0() const { return false; }
   uint32_t designFlags() const override;
   char16_t symbolBase() const override { return program_->GetSymbolBase(); }

@@ -53,10 +53,18 @@ INSTANTIATE_TEST_SUITE_P(
                               rbpdfSetLineJoinStyle(pdf, -1);
                               rbpdfSetLineWidth(pdf, -2);
                               EXPECT_FALSE(rbpdfSetLineDashPattern(pdf, "0 0", 0));
+                              EXPECT_FALSE(rbpdfSetLineDashPattern(pdf, "0.000001 0", 0));
                               EXPECT_FALSE(rbpdfSetPageWidth(pdf, HUGE_VAL));
                               rbpdfRectangle(pdf, 10, 10, 5, 5, 4);
                             },
                             "0 G\n0 w\n10 10 5 5 re\ns\n"},
+                    Drawing{"AnArcWithoutAnglesIsNoPath",
+                            [](IPDF* pdf) {
+                              rbpdfDrawPie(pdf, 50, 50, 20, 20, 0, HUGE_VAL, 3);
+                              rbpdfDrawChord(pdf, 50, 50, 20, 20, 0, HUGE_VAL, 11);
+                              rbpdfRectangle(pdf, 10, 10, 5, 5, 3);
+                            },
+                            "0 g\n10 10 5 5 re\nf\n"},
                     Drawing{"TextOriginFollowsTheCoordinates",
                             [](IPDF* pdf) {
                               rbpdfSetPageCoords(pdf, 1);

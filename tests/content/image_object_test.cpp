@@ -2,6 +2,7 @@
 // content get to see.
 #include "objects/image.h"
 
+#include <bit>
 #include <cstring>
 #include <fstream>
 
@@ -307,6 +308,25 @@ TEST(ImageObject, FaxDataIsPackedAnew) {
       shown[recodes] = render(image, recodes ? "after" : "before");
     }
     EXPECT_EQ(Difference(shown[0], shown[1]), 0);
+  }
+}
+
+// A damaged file can say anything; PDF has components of 1, 2, 4, 8 and 16 bits.
+TEST(ImageObject, RefusesSamplesOfAnOddDepth) {
+  CRGBColorSpace rgb;
+  for (const uint16_t bits : std::initializer_list<uint16_t>{1, 2, 3, 4, 5, 8, 12, 16, 32}) {
+    CPDFImage image;
+    image.isDictionary = true;
+    image.colorSpace = &rgb;
+    image.SetImageSize(4, 1, bits);
+    image.encoded.Write(std::string(48, 'a'));
+    TPDFImage info;
+    if (std::has_single_bit(bits) && bits <= 16) {
+      image.FillImageInfo(info, kAll);
+      EXPECT_EQ(info.BitsPerPixel, 24u) << bits;
+    } else {
+      EXPECT_THROW(image.FillImageInfo(info, kAll), CDrvException) << bits;
+    }
   }
 }
 

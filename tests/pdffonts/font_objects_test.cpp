@@ -133,8 +133,20 @@ TEST(FontObjects, RefuseWhatTheFontCannotDo) {
 
 // The name of a family in a font file must not become anything else than a name.
 TEST(FontObjects, WriteNamesAsNames) {
-  CPDFStdFont font(0, 4, fsRegular, cpMacRoman);
-  EXPECT_NE(objectsOf(font).find("/Encoding/MacRomanEncoding"), std::string::npos);
+  const FontData data = readFont(kLiberation);
+  if (!data) GTEST_SKIP() << kLiberation;
+  auto renamed = std::make_shared<std::vector<uint8_t>>(*data);
+  // The file has it as ASCII and as UTF-16.
+  constexpr std::string_view kNarrow = "n Sans", kWide("n\0 \0S\0a\0n\0s", 11);
+  for (const std::string_view name : {kNarrow, kWide}) {
+    auto at = renamed->begin();
+    while ((at = std::search(at, renamed->end(), name.begin(), name.end())) != renamed->end()) {
+      *std::find(at, renamed->end(), 'S') = '/';
+    }
+  }
+  const auto font = CPDFFontBase::Load(0, {.data = renamed, .embed = false});
+  const std::string objects = objectsOf(*font);
+  EXPECT_NE(objects.find("/BaseFont/Liberation#2Fans/"), objects.npos) << objects;
 }
 
 // With the natural widths nothing but the codes is written; small differences add up.
@@ -165,6 +177,11 @@ TEST(StandardFonts, AreFoundByNameAndStyle) {
   EXPECT_THROW(CPDFStdFont(0, 4, fsRegular, cp1250), DEDIRO::CDrvException);
   fonts.SetUseStdFonts(false);
   EXPECT_EQ(fonts.FindStdFontA("Times", fsRegular, cp1252, smFamilyName), -1);
+}
+
+TEST(StandardFonts, NameTheirEncoding) {
+  CPDFStdFont font(0, 4, fsRegular, cpMacRoman);
+  EXPECT_NE(objectsOf(font).find("/Encoding/MacRomanEncoding"), std::string::npos);
 }
 
 TEST(StandardFonts, KnowTheirWidths) {
