@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <vector>
 
-#include "foundation/format.h"
+#include "foundation/syntax/format.h"
 
 int main() {
   constexpr int kCalls = 5'000'000;

@@ -20,8 +20,8 @@ target_compile_options(vidudi_options INTERFACE -Wall -Wextra -Wpedantic $<${kno
                                                 # g++ 12 sees overlaps in std::string that are not there.
                                                 $<$<CXX_COMPILER_ID:GNU>:-Wno-restrict>)
 
-set(FLOORS foundation security images fontdriver objects pdffonts document metafile interpreter import
-           interactive content api)
+set(FLOORS foundation security images fontdriver objects pdffonts document content metafile interactive
+           interpreter import conformance writer protection api)
 
 add_library(vidudi STATIC)
 foreach(floor IN LISTS FLOORS)

@@ -1,5 +1,5 @@
 #!/usr/bin/python3
-"""Makes src/fontdriver/text/code_pages.inc, the 8-bit code pages that are not in foundation/encoding.h.
+"""Makes src/fontdriver/text/code_pages.inc, the 8-bit code pages that are not in foundation/text/encoding.h.
 
     tools/code_pages.py > src/fontdriver/text/code_pages.inc
 """

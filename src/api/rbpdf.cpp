@@ -1,6 +1,6 @@
 #include "api/rbpdf.h"
 
-#include "content/fonts.h"
+#include "content/fonts/describe.h"
 #include "document/cpdf.h"
 #include "document/version.h"
 

@@ -6,12 +6,12 @@
 //   ...
 //   rbpdfDeleteInstance(pdf);
 //
-// Their types stand in the rows of document/operations/*.inc. A FLAG answers 1 for success and 0 for failure,
+// Their types stand in the rows of public/operations/*.inc. A FLAG answers 1 for success and 0 for failure,
 // a VALUE answers the operation's own result. Without an instance every function answers 0 and does nothing.
 // An instance serves one thread at a time.
 #pragma once
 
-#include "document/ipdf.h"
+#include "public/ipdf.h"
 
 namespace Vidudi::api {
 
@@ -43,7 +43,7 @@ using Vidudi::IPDF;
 
 #define FLAG(name, ...) inline constexpr Vidudi::api::Flag<&Vidudi::IPDF::name> rbpdf##name{};
 #define VALUE(type, name, ...) inline constexpr Vidudi::api::Value<&Vidudi::IPDF::name> rbpdf##name{};
-#include "document/operations/all.inc"
+#include "public/operations/all.inc"
 #undef FLAG
 #undef VALUE
 

@@ -1,5 +1,5 @@
 // Opening and ending pages.
-#include "content/content_writer.h"
+#include "content/writer/content_writer.h"
 #include "document/cpdf.h"
 
 namespace Vidudi {

@@ -19,8 +19,8 @@
 
 #include "document/document.h"
 #include "document/error_reporter.h"
-#include "document/ipdf.h"
 #include "foundation/errors.h"
+#include "public/ipdf.h"
 
 namespace Vidudi {
 
@@ -35,7 +35,7 @@ constexpr int32_t kNullPointer = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 232);
 constexpr int32_t kUnknownConstant = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 234);
 constexpr int32_t kWindowsOnly = DEDIRO::errorCode(DEDIRO::E_SYNTAX_ERROR, 267);
 
-struct ImageInsertion;  // content/images.cpp
+struct ImageInsertion;  // content/image/insert.cpp
 
 class CPDF final : public IPDF {
  public:
@@ -44,7 +44,7 @@ class CPDF final : public IPDF {
 
 #define FLAG(name, ...) int32_t name(__VA_ARGS__) override;
 #define VALUE(type, name, ...) type name(__VA_ARGS__) override;
-#include "document/operations/all.inc"
+#include "public/operations/all.inc"
 #undef FLAG
 #undef VALUE
 

@@ -8,13 +8,13 @@
 #include <vector>
 
 #include "document/graphics_state.h"
-#include "document/records.h"
+#include "document/image_data.h"
 #include "foundation/object.h"
 #include "foundation/stream.h"
-#include "objects/doc_info.h"
-#include "objects/image_data.h"
-#include "objects/page.h"
+#include "objects/catalog/doc_info.h"
+#include "objects/page/page.h"
 #include "pdffonts/manager.h"
+#include "public/records.h"
 
 namespace Vidudi {
 

@@ -2,7 +2,7 @@
 
 #include "document/error_messages.h"
 #include "foundation/errors.h"
-#include "foundation/format.h"
+#include "foundation/syntax/format.h"
 
 namespace Vidudi {
 namespace {

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <string>
 
-#include "document/records.h"
+#include "public/records.h"
 
 namespace Vidudi {
 

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "fontdriver/font.h"
-#include "foundation/matrix.h"
-#include "objects/color_value.h"
+#include "foundation/math/matrix.h"
+#include "objects/color/color_value.h"
 
 namespace Vidudi {
 

@@ -4,13 +4,13 @@
 #include <ctime>
 
 #include "document/cpdf.h"
-#include "document/document_writer.h"
-#include "document/page_tree.h"
 #include "document/version.h"
-#include "foundation/format.h"
-#include "objects/key_writer.h"
-#include "objects/object_tree.h"
-#include "objects/pdf_date.h"
+#include "foundation/syntax/format.h"
+#include "objects/core/key_writer.h"
+#include "objects/core/object_tree.h"
+#include "objects/core/pdf_date.h"
+#include "writer/document_writer.h"
+#include "writer/page_tree.h"
 
 namespace Vidudi {
 namespace {

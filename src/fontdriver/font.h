@@ -23,10 +23,10 @@
 #include <vector>
 
 #include "fontdriver/cmap/cmap.h"
+#include "fontdriver/font_name.h"
 #include "fontdriver/font_types.h"
 #include "fontdriver/glyph_manager.h"
 #include "fontdriver/text/code_pages.h"
-#include "foundation/font_name.h"
 #include "foundation/object.h"
 #include "foundation/stream.h"
 

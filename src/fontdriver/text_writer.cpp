@@ -5,7 +5,7 @@
 #include "fontdriver/font.h"
 #include "fontdriver/text/cjk.h"
 #include "fontdriver/text/unicode.h"
-#include "foundation/plain_writer.h"
+#include "foundation/syntax/plain_writer.h"
 
 namespace DRV_FONT {
 namespace {

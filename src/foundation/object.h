@@ -5,7 +5,7 @@
 // document owns the objects; references between them are plain pointers.
 //
 // An object says how it writes itself (WriteObject) and which objects it refers to (VisitParts).
-// objects/object_tree.h numbers and writes whole trees of them, each object once.
+// objects/core/object_tree.h numbers and writes whole trees of them, each object once.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@
 #include <utility>
 
 namespace Vidudi {
-class ObjectWriter;  // objects/object_writer.h
+class ObjectWriter;  // objects/core/object_writer.h
 }
 
 namespace DEDIRO {

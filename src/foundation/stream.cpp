@@ -11,8 +11,8 @@
 #include <cerrno>
 #include <memory>
 
-#include "foundation/encoding.h"
-#include "foundation/format.h"
+#include "foundation/syntax/format.h"
+#include "foundation/text/encoding.h"
 
 namespace DEDIRO {
 namespace {

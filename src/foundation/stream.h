@@ -84,7 +84,7 @@ class CStream {
   int64_t WriteTo(CStream& destination) const { return destination.Write(buffer_, size_); }
   int64_t WriteToChecked(CStream* destination) const { return destination ? WriteTo(*destination) : 0; }
 
-  // Formatted writes (foundation/format.h); one call gives at most 512 characters.
+  // Formatted writes (foundation/syntax/format.h); one call gives at most 512 characters.
   int64_t Printf(const char* format, ...);
   int64_t PrintfMem(const char* format, ...);
   int64_t PrintfFile(const char* format, ...);

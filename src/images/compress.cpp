@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "images/convert.h"
+#include "images/pixels/convert.h"
 
 namespace DEDIRO {
 namespace {

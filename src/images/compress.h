@@ -8,7 +8,7 @@
 
 #include "foundation/stream.h"
 #include "images/encoder.h"
-#include "images/pixel_buffer.h"
+#include "images/pixels/pixel_buffer.h"
 
 namespace DEDIRO {
 

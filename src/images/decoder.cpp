@@ -5,15 +5,15 @@
 #include <new>
 #include <string_view>
 
-#include "images/bmp.h"
 #include "images/decoder_input.h"
-#include "images/gif.h"
-#include "images/jpeg.h"
-#include "images/jpeg2000.h"
-#include "images/png.h"
-#include "images/pnm.h"
-#include "images/psd.h"
-#include "images/tiff.h"
+#include "images/formats/bmp.h"
+#include "images/formats/gif.h"
+#include "images/formats/jpeg.h"
+#include "images/formats/jpeg2000.h"
+#include "images/formats/png.h"
+#include "images/formats/pnm.h"
+#include "images/formats/psd.h"
+#include "images/formats/tiff.h"
 
 namespace DEDIRO {
 namespace {

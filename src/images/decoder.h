@@ -15,8 +15,8 @@
 #include <utility>
 
 #include "foundation/stream.h"
-#include "images/lab.h"
-#include "images/pixel_buffer.h"
+#include "images/pixels/lab.h"
+#include "images/pixels/pixel_buffer.h"
 
 namespace DEDIRO {
 

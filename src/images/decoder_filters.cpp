@@ -1,7 +1,7 @@
 #include "images/decoder_filters.h"
 
-#include "images/jpeg.h"
-#include "images/jpeg2000.h"
+#include "images/formats/jpeg.h"
+#include "images/formats/jpeg2000.h"
 
 namespace DEDIRO {
 namespace {

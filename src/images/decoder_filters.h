@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "foundation/filters.h"
+#include "foundation/filters/filters.h"
 
 namespace DEDIRO {
 

@@ -7,7 +7,7 @@
 
 #include "foundation/buffer.h"
 #include "foundation/stream.h"
-#include "images/pixel_buffer.h"
+#include "images/pixels/pixel_buffer.h"
 
 namespace DEDIRO {
 

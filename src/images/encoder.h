@@ -15,7 +15,7 @@
 #include <string_view>
 
 #include "foundation/stream.h"
-#include "images/pixel_buffer.h"
+#include "images/pixels/pixel_buffer.h"
 
 namespace DEDIRO {
 

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "images/pixel_buffer.h"
+#include "images/pixels/pixel_buffer.h"
 
 namespace DEDIRO {
 

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "images/color_reduction.h"
-#include "images/image_raw.h"
-#include "images/resample.h"
+#include "images/formats/image_raw.h"
+#include "images/pixels/color_reduction.h"
+#include "images/pixels/resample.h"
 
 namespace DEDIRO {
 namespace {

@@ -16,8 +16,8 @@
 
 #include "foundation/stream.h"
 #include "images/compress.h"
-#include "images/convert.h"
 #include "images/decoder.h"
+#include "images/pixels/convert.h"
 
 namespace DEDIRO {
 
@@ -41,8 +41,8 @@ struct PlacedSize {
   double resolution = 150;  // the dots per inch that are fine enough
 };
 
-struct TRawImage;   // images/image_raw.h
-struct TEMFBitmap;  // images/image_dib.h
+struct TRawImage;   // images/formats/image_raw.h
+struct TEMFBitmap;  // images/formats/image_dib.h
 
 class CImage {
  public:

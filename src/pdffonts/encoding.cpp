@@ -5,7 +5,7 @@
 #include "fontdriver/font_types.h"
 #include "fontdriver/text/code_pages.h"
 #include "fontdriver/text/glyph_names.h"
-#include "objects/key_writer.h"
+#include "objects/core/key_writer.h"
 
 namespace Vidudi {
 namespace {

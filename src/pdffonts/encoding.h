@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "foundation/object.h"
-#include "objects/object_writer.h"
-#include "objects/pdf_name.h"
+#include "objects/core/object_writer.h"
+#include "objects/core/pdf_name.h"
 
 namespace Vidudi {
 

@@ -1,7 +1,7 @@
 // The objects of a font that is made from a font file: the font dictionary and what stands behind it.
 #include <algorithm>
 
-#include "foundation/encoding.h"
+#include "foundation/text/encoding.h"
 #include "pdffonts/host_font.h"
 
 namespace Vidudi {

@@ -5,7 +5,7 @@
 
 #include "fontdriver/sfnt/sfnt_tables.h"
 #include "foundation/bytes.h"
-#include "foundation/encoding.h"
+#include "foundation/text/encoding.h"
 #include "pdffonts/font_flags.h"
 #include "pdffonts/sfnt_font.h"
 #include "pdffonts/type1_font.h"

@@ -19,7 +19,7 @@
 #include <vector>
 
 #include "fontdriver/font.h"
-#include "objects/key_writer.h"
+#include "objects/core/key_writer.h"
 #include "pdffonts/encoding.h"
 #include "pdffonts/pdf_cmap.h"
 

@@ -1,7 +1,7 @@
 #include "pdffonts/pdf_cmap.h"
 
 #include "fontdriver/cmap/cmap_parser.h"
-#include "objects/key_writer.h"
+#include "objects/core/key_writer.h"
 
 namespace Vidudi {
 namespace {

@@ -12,9 +12,9 @@
 #include "fontdriver/cmap/cmap_catalogue.h"
 #include "foundation/object.h"
 #include "foundation/stream.h"
-#include "foundation/text.h"
-#include "objects/object_writer.h"
-#include "objects/pdf_name.h"
+#include "foundation/text/text.h"
+#include "objects/core/object_writer.h"
+#include "objects/core/pdf_name.h"
 
 namespace Vidudi {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <array>
 
-#include "foundation/encoding.h"
-#include "objects/key_writer.h"
+#include "foundation/text/encoding.h"
+#include "objects/core/key_writer.h"
 #include "pdffonts/font_flags.h"
 #include "pdffonts/host_font.h"
 

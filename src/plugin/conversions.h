@@ -7,9 +7,9 @@
 
 #include <tuple>
 
+#include "plugin/classes/value_classes.h"
 #include "plugin/numbers.h"
 #include "plugin/script_values.h"
-#include "plugin/value_classes.h"
 
 namespace plugin {
 

@@ -1,6 +1,6 @@
 #include "plugin/events.h"
 
-#include "plugin/main_class.h"
+#include "plugin/classes/main_class.h"
 #include "plugin/numbers.h"
 
 namespace plugin {

@@ -21,8 +21,8 @@
 #include <tuple>
 
 #include "foundation/errors.h"
+#include "plugin/classes/main_class.h"
 #include "plugin/conversions.h"
-#include "plugin/main_class.h"
 #include "plugin/native_type.h"
 #include "plugin/script_errors.h"
 

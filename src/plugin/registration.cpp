@@ -2,12 +2,12 @@
 
 #include <vector>
 
+#include "plugin/classes/font_classes.h"
+#include "plugin/classes/main_class.h"
+#include "plugin/classes/value_classes.h"
 #include "plugin/constants.h"
-#include "plugin/font_classes.h"
-#include "plugin/main_class.h"
 #include "plugin/method_table.h"
-#include "plugin/shared_methods.h"
-#include "plugin/value_classes.h"
+#include "plugin/methods/shared.h"
 
 namespace plugin {
 

@@ -3,8 +3,8 @@
 #include <cstdio>
 #include <string>
 
+#include "plugin/classes/main_class.h"
 #include "plugin/events.h"
-#include "plugin/main_class.h"
 #include "plugin/numbers.h"
 
 namespace plugin {

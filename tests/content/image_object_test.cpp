@@ -1,14 +1,14 @@
 // The image object by itself: its colour spaces, images as an importer makes them, and what readers of page
 // content get to see.
-#include "objects/image.h"
+#include "objects/image/image.h"
 
 #include <bit>
 #include <cstring>
 #include <fstream>
 
-#include "content/content_writer.h"
 #include "content/image_support.h"
-#include "objects/color_space_special.h"
+#include "content/writer/content_writer.h"
+#include "objects/color/color_space_special.h"
 #include "support/object_frame.h"
 
 using namespace Vidudi;

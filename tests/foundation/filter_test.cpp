@@ -6,8 +6,8 @@
 #include <iterator>
 #include <string>
 
-#include "foundation/color.h"
-#include "foundation/filters.h"
+#include "foundation/filters/filters.h"
+#include "foundation/math/color.h"
 #include "support/pdf_check.h"
 
 using namespace DEDIRO;

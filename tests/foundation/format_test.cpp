@@ -1,4 +1,4 @@
-#include "foundation/format.h"
+#include "foundation/syntax/format.h"
 
 #include <gtest/gtest.h>
 

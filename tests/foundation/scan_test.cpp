@@ -1,4 +1,4 @@
-#include "foundation/scan.h"
+#include "foundation/syntax/scan.h"
 
 #include <gtest/gtest.h>
 

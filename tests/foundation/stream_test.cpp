@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "foundation/errors.h"
-#include "foundation/filters.h"
+#include "foundation/filters/filters.h"
 #include "support/pdf_check.h"
 
 using namespace DEDIRO;

@@ -1,12 +1,12 @@
-#include "foundation/text.h"
+#include "foundation/text/text.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <vector>
 
-#include "foundation/encoding.h"
-#include "foundation/font_name.h"
+#include "fontdriver/font_name.h"
+#include "foundation/text/encoding.h"
 
 using namespace DEDIRO;
 using namespace std::string_view_literals;

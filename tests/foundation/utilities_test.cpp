@@ -3,10 +3,10 @@
 #include <cstdlib>
 #include <vector>
 
-#include "foundation/bezier.h"
 #include "foundation/clock.h"
-#include "foundation/color.h"
-#include "foundation/color_cie.h"
+#include "foundation/math/bezier.h"
+#include "foundation/math/color.h"
+#include "foundation/math/color_cie.h"
 
 using namespace DEDIRO;
 

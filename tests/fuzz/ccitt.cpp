@@ -1,5 +1,5 @@
 // The first bytes choose the parameters and the size of the picture, the rest is fax data.
-#include "images/ccitt.h"
+#include "images/formats/ccitt.h"
 
 #include "foundation/errors.h"
 

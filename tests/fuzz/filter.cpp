@@ -1,5 +1,5 @@
 // The first bytes choose a chain of filters and its parameters, the rest is the data.
-#include "foundation/filters.h"
+#include "foundation/filters/filters.h"
 
 using namespace DEDIRO;
 

@@ -1,4 +1,4 @@
-#include "objects/icc_header.h"
+#include "objects/color/icc_header.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   DEDIRO::CStream stream(128);

@@ -1,5 +1,5 @@
 #include "image_fuzz.h"
-#include "images/bmp.h"
+#include "images/formats/bmp.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   return fuzzDecoder<DEDIRO::CBMPDecoder>(data, size);

@@ -1,5 +1,5 @@
 #include "image_fuzz.h"
-#include "images/gif.h"
+#include "images/formats/gif.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   return fuzzDecoder<DEDIRO::CGIFDecoder>(data, size);

@@ -1,5 +1,5 @@
 #include "image_fuzz.h"
-#include "images/pnm.h"
+#include "images/formats/pnm.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   return fuzzDecoder<DEDIRO::CPGMDecoder>(data, size);

@@ -1,5 +1,5 @@
 #include "image_fuzz.h"
-#include "images/psd.h"
+#include "images/formats/psd.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   return fuzzDecoder<DEDIRO::CPSDDecoder>(data, size);

@@ -1,4 +1,4 @@
-#include "objects/function.h"
+#include "objects/function/function.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   Vidudi::CPostScriptFunction function;

@@ -1,7 +1,7 @@
 // Every scanner function on the same bytes. Positions must stay in the range and readers must move on.
 #include <cstdlib>
 
-#include "foundation/scan.h"
+#include "foundation/syntax/scan.h"
 
 using namespace DEDIRO;
 

@@ -1,4 +1,4 @@
-#include "images/ccitt.h"
+#include "images/formats/ccitt.h"
 
 #include <gtest/gtest.h>
 #include <tiffio.h>
@@ -8,7 +8,7 @@
 #include <random>
 #include <string_view>
 
-#include "images/pixel_buffer.h"
+#include "images/pixels/pixel_buffer.h"
 
 namespace DEDIRO {
 namespace {

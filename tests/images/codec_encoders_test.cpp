@@ -1,11 +1,11 @@
 // Every encoder read by the format's own tools, and JPEG files placed unchanged.
 #include <gtest/gtest.h>
 
-#include "images/ccitt.h"
 #include "images/codec_support.h"
-#include "images/convert.h"
 #include "images/encoder.h"
-#include "images/jpeg.h"
+#include "images/formats/ccitt.h"
+#include "images/formats/jpeg.h"
+#include "images/pixels/convert.h"
 
 namespace DEDIRO {
 namespace {

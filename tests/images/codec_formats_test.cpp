@@ -4,12 +4,12 @@
 #include <algorithm>
 #include <string_view>
 
-#include "images/bmp.h"
 #include "images/codec_support.h"
-#include "images/convert.h"
 #include "images/decoder_filters.h"
 #include "images/encoder.h"
-#include "images/lab.h"
+#include "images/formats/bmp.h"
+#include "images/pixels/convert.h"
+#include "images/pixels/lab.h"
 
 namespace DEDIRO {
 namespace {

@@ -8,7 +8,7 @@
 #include <fstream>
 #include <iterator>
 
-#include "images/convert.h"
+#include "images/pixels/convert.h"
 
 namespace DEDIRO {
 

@@ -1,4 +1,4 @@
-#include "images/color_reduction.h"
+#include "images/pixels/color_reduction.h"
 
 #include <gtest/gtest.h>
 

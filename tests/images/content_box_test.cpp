@@ -1,4 +1,4 @@
-#include "images/content_box.h"
+#include "images/pixels/content_box.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "images/convert.h"
+#include "images/pixels/convert.h"
 
 #include <gtest/gtest.h>
 

@@ -6,8 +6,8 @@
 #include <filesystem>
 
 #include "images/codec_support.h"
-#include "images/image_dib.h"
-#include "images/image_raw.h"
+#include "images/formats/image_dib.h"
+#include "images/formats/image_raw.h"
 
 namespace DEDIRO {
 namespace {

@@ -1,4 +1,4 @@
-#include "images/pixel_buffer.h"
+#include "images/pixels/pixel_buffer.h"
 
 #include <gtest/gtest.h>
 

@@ -5,7 +5,7 @@
 #include <functional>
 #include <vector>
 
-#include "images/pixel_buffer.h"
+#include "images/pixels/pixel_buffer.h"
 
 namespace DEDIRO {
 

@@ -1,14 +1,14 @@
-#include "objects/action.h"
+#include "objects/navigation/action.h"
 
 #include <gtest/gtest.h>
 
 #include <functional>
 
 #include "foundation/errors.h"
-#include "objects/field.h"
-#include "objects/name_tree.h"
-#include "objects/oc_group.h"
-#include "objects/view3d.h"
+#include "objects/annotation/view3d.h"
+#include "objects/core/name_tree.h"
+#include "objects/form/field.h"
+#include "objects/layer/oc_group.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

@@ -1,14 +1,14 @@
-#include "objects/annotation.h"
+#include "objects/annotation/annotation.h"
 
 #include <gtest/gtest.h>
 
 #include <functional>
 
 #include "foundation/errors.h"
-#include "objects/action.h"
-#include "objects/annotation_3d.h"
-#include "objects/annotation_markup.h"
-#include "objects/page.h"
+#include "objects/annotation/annotation_3d.h"
+#include "objects/annotation/annotation_markup.h"
+#include "objects/navigation/action.h"
+#include "objects/page/page.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

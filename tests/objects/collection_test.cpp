@@ -1,4 +1,4 @@
-#include "objects/collection.h"
+#include "objects/catalog/collection.h"
 
 #include <gtest/gtest.h>
 

@@ -4,8 +4,8 @@
 #include <string>
 
 #include "gtest/gtest.h"
-#include "objects/color_space_cie.h"
-#include "objects/color_space_special.h"
+#include "objects/color/color_space_cie.h"
+#include "objects/color/color_space_special.h"
 #include "support/pdf_check.h"
 
 struct ColorSamples {

@@ -1,4 +1,4 @@
-#include "objects/color_space.h"
+#include "objects/color/color_space.h"
 
 #include <gtest/gtest.h>
 
@@ -6,9 +6,9 @@
 #include <random>
 
 #include "color_samples.h"
-#include "objects/color_space_rows.h"
-#include "objects/color_space_separation.h"
-#include "objects/color_value.h"
+#include "objects/color/color_space_rows.h"
+#include "objects/color/color_space_separation.h"
+#include "objects/color/color_value.h"
 #include "support/object_frame.h"
 
 using namespace Vidudi;

@@ -1,4 +1,4 @@
-#include "objects/data_objects.h"
+#include "objects/core/data_objects.h"
 
 #include <gtest/gtest.h>
 

@@ -1,12 +1,12 @@
-#include "objects/destination.h"
+#include "objects/navigation/destination.h"
 
 #include <gtest/gtest.h>
 
 #include <cstdlib>
 #include <ctime>
 
-#include "objects/name_tree.h"
-#include "objects/pdf_date.h"
+#include "objects/core/name_tree.h"
+#include "objects/core/pdf_date.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

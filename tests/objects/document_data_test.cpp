@@ -4,12 +4,12 @@
 #include <fstream>
 #include <memory>
 
-#include "objects/doc_info.h"
-#include "objects/field.h"
-#include "objects/output_intent.h"
-#include "objects/sig_dict.h"
-#include "objects/viewer_prefs.h"
-#include "objects/xfa_stream.h"
+#include "objects/catalog/doc_info.h"
+#include "objects/catalog/viewer_prefs.h"
+#include "objects/color/output_intent.h"
+#include "objects/form/field.h"
+#include "objects/form/sig_dict.h"
+#include "objects/form/xfa_stream.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

@@ -1,10 +1,10 @@
-#include "objects/ext_gstate.h"
+#include "objects/graphics/ext_gstate.h"
 
 #include <gtest/gtest.h>
 
-#include "objects/color_space.h"
-#include "objects/page.h"
-#include "objects/transparency_group.h"
+#include "objects/color/color_space.h"
+#include "objects/graphics/transparency_group.h"
+#include "objects/page/page.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

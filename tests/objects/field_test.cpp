@@ -1,4 +1,4 @@
-#include "objects/field.h"
+#include "objects/form/field.h"
 
 #include <gtest/gtest.h>
 
@@ -6,9 +6,9 @@
 #include <map>
 
 #include "foundation/errors.h"
-#include "objects/action.h"
-#include "objects/object_tree.h"
-#include "objects/page.h"
+#include "objects/core/object_tree.h"
+#include "objects/navigation/action.h"
+#include "objects/page/page.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

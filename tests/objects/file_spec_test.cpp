@@ -1,4 +1,4 @@
-#include "objects/file_spec.h"
+#include "objects/catalog/file_spec.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "objects/function.h"
+#include "objects/function/function.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "objects/tint_builder.h"
+#include "objects/color/tint_builder.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

@@ -1,4 +1,4 @@
-#include "objects/icc_header.h"
+#include "objects/color/icc_header.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
-#include "objects/key_writer.h"
+#include "objects/core/key_writer.h"
 
 #include <gtest/gtest.h>
 
 #include <memory>
 
-#include "objects/pdf_text.h"
-#include "objects/resource_use.h"
+#include "objects/core/pdf_text.h"
+#include "objects/page/resource_use.h"
 #include "support/object_frame.h"
 
 using namespace Vidudi;

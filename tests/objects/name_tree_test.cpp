@@ -1,10 +1,10 @@
-#include "objects/name_tree.h"
+#include "objects/core/name_tree.h"
 
 #include <gtest/gtest.h>
 
 #include <array>
 
-#include "objects/key_writer.h"
+#include "objects/core/key_writer.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

@@ -1,7 +1,7 @@
 // Layers.
 #include <gtest/gtest.h>
 
-#include "objects/oc_config.h"
+#include "objects/layer/oc_config.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

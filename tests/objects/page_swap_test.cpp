@@ -1,11 +1,11 @@
-#include "objects/page_swap.h"
+#include "objects/page/page_swap.h"
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
 #include <csignal>
 
-#include "objects/page.h"
+#include "objects/page/page.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

@@ -1,9 +1,9 @@
-#include "objects/page.h"
+#include "objects/page/page.h"
 
 #include <gtest/gtest.h>
 
-#include "objects/object_tree.h"
-#include "objects/pattern.h"
+#include "objects/core/object_tree.h"
+#include "objects/page/pattern.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

@@ -1,4 +1,4 @@
-#include "objects/pdf_name.h"
+#include "objects/core/pdf_name.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "objects/ps_calculator.h"
+#include "objects/function/ps_calculator.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <sstream>
 #include <string>
 
-#include "objects/function.h"
+#include "objects/function/function.h"
 #include "support/pdf_check.h"
 
 using namespace Vidudi;

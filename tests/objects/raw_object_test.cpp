@@ -1,8 +1,8 @@
-#include "objects/raw_object.h"
+#include "objects/core/raw_object.h"
 
 #include <gtest/gtest.h>
 
-#include "objects/object_tree.h"
+#include "objects/core/object_tree.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

@@ -1,10 +1,10 @@
-#include "objects/shading.h"
+#include "objects/graphics/shading.h"
 
 #include <gtest/gtest.h>
 
 #include <initializer_list>
 
-#include "objects/color_space_cie.h"
+#include "objects/color/color_space_cie.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

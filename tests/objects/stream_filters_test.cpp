@@ -1,4 +1,4 @@
-#include "objects/stream_filters.h"
+#include "objects/core/stream_filters.h"
 
 #include "gtest/gtest.h"
 #include "support/object_frame.h"

@@ -1,11 +1,11 @@
-#include "objects/struct_tree.h"
+#include "objects/structure/struct_tree.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "objects/annotation.h"
-#include "objects/page.h"
+#include "objects/annotation/annotation.h"
+#include "objects/page/page.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

@@ -1,8 +1,8 @@
-#include "objects/view3d.h"
+#include "objects/annotation/view3d.h"
 
 #include <gtest/gtest.h>
 
-#include "objects/annotation_3d.h"
+#include "objects/annotation/annotation_3d.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "foundation/encoding.h"
+#include "foundation/text/encoding.h"
 #include "pdffonts/font_page.h"
 #include "support/pdf_check.h"
 

@@ -1,5 +1,5 @@
 // Text on a page in fonts that need more than their codes: an emulated style, columns, visual order.
-#include "content/content_writer.h"
+#include "content/writer/content_writer.h"
 #include "fontdriver/cff/opentype.h"
 #include "pdffonts/font_page.h"
 #include "pdffonts/host_font.h"

@@ -2,7 +2,7 @@
 #include <cstdio>
 
 #include "fontdriver/cff/opentype.h"
-#include "foundation/encoding.h"
+#include "foundation/text/encoding.h"
 #include "pdffonts/font_page.h"
 #include "pdffonts/host_font.h"
 #include "support/pdf_check.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <fstream>
 
-#include "objects/object_tree.h"
+#include "objects/core/object_tree.h"
 
 ObjectFrame::ObjectFrame() : ObjectWriter(file_) {
   file_.Write("%PDF-1.7\n%\xE2\xE3\xCF\xD3\n");

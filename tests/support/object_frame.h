@@ -16,7 +16,7 @@
 #include <utility>
 #include <vector>
 
-#include "objects/object_writer.h"
+#include "objects/core/object_writer.h"
 
 class ObjectFrame : public Vidudi::ObjectWriter {
  public:

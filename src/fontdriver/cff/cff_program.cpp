@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "fontdriver/cff/cff_standard.h"
-#include "foundation/font_name.h"
+#include "fontdriver/font_name.h"
 
 namespace DRV_FONT {
 

@@ -4,7 +4,7 @@
 
 #include "fontdriver/cff/cff_program.h"
 #include "fontdriver/cff/cff_standard.h"
-#include "foundation/format.h"
+#include "foundation/syntax/format.h"
 
 namespace DRV_FONT {
 

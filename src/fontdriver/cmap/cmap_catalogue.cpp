@@ -4,8 +4,8 @@
 #include <new>
 
 #include "fontdriver/cmap/cmap_parser.h"
+#include "fontdriver/font_name.h"
 #include "fontdriver/host/folder.h"
-#include "foundation/font_name.h"
 #include "foundation/stream.h"
 
 namespace DRV_FONT {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "fontdriver/cmap/cmap_reader.h"
-#include "foundation/font_name.h"
+#include "fontdriver/font_name.h"
 #include "foundation/stream.h"
 
 namespace DRV_FONT {

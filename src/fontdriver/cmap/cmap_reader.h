@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "fontdriver/cmap/cmap_parser.h"
-#include "foundation/scan.h"
+#include "foundation/syntax/scan.h"
 
 namespace DRV_FONT {
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "foundation/font_name.h"
+#include "fontdriver/font_name.h"
 
 namespace DRV_FONT {
 

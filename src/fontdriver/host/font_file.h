@@ -13,10 +13,10 @@
 #include <vector>
 
 #include "fontdriver/cff/cff_program.h"
+#include "fontdriver/font_name.h"
 #include "fontdriver/font_types.h"
 #include "fontdriver/host/folder.h"
 #include "fontdriver/type1/type1_program.h"
-#include "foundation/font_name.h"
 
 namespace DRV_FONT {
 

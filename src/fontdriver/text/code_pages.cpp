@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "foundation/encoding.h"
+#include "foundation/text/encoding.h"
 
 namespace DRV_FONT {
 namespace {

@@ -1,6 +1,6 @@
 #include "fontdriver/text/unicode.h"
 
-#include "foundation/encoding.h"
+#include "foundation/text/encoding.h"
 
 namespace DRV_FONT {
 namespace {

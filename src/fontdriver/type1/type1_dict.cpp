@@ -7,8 +7,8 @@
 #include "fontdriver/type1/type1_file.h"
 #include "fontdriver/type1/type1_lexer.h"
 #include "fontdriver/type1/type1_program.h"
-#include "foundation/encoding.h"
-#include "foundation/scan.h"
+#include "foundation/syntax/scan.h"
+#include "foundation/text/encoding.h"
 
 namespace DRV_FONT {
 

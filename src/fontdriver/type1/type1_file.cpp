@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "foundation/bytes.h"
-#include "foundation/scan.h"
+#include "foundation/syntax/scan.h"
 
 namespace DRV_FONT {
 

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "foundation/errors.h"
-#include "foundation/scan.h"
+#include "foundation/syntax/scan.h"
 
 namespace DRV_FONT {
 

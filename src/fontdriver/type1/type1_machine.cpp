@@ -6,7 +6,7 @@
 #include "fontdriver/text/glyph_names.h"
 #include "fontdriver/type1/type1_file.h"
 #include "fontdriver/type1/type1_lexer.h"
-#include "foundation/bezier.h"
+#include "foundation/math/bezier.h"
 
 namespace DRV_FONT {
 

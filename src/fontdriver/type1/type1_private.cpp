@@ -4,7 +4,7 @@
 #include "fontdriver/type1/type1_file.h"
 #include "fontdriver/type1/type1_lexer.h"
 #include "fontdriver/type1/type1_program.h"
-#include "foundation/scan.h"
+#include "foundation/syntax/scan.h"
 
 namespace DRV_FONT {
 

@@ -1,0 +1,208 @@
+// Images on pages: what is inserted, found again and placed.
+#include <functional>
+
+#include "content/writer/content_writer.h"
+#include "document/cpdf.h"
+#include "images/formats/image_raw.h"
+
+namespace Vidudi {
+
+using namespace DEDIRO;
+
+struct ImageInsertion {
+  double x, y;
+  double width, height;
+  ImageList::Key picture;  // what it is made from
+  uint32_t colorKey;       // 0, or the transparent colour when another one makes another image
+  std::function<void(CPDFImage&, const PlacedSize&, const ImageTarget&)> load;
+};
+
+namespace {
+
+constexpr int32_t kBitsOutOfRange = errorCode(E_VALUE_ERROR, 147);
+constexpr int32_t kNoBitmap = errorCode(E_FILE_ERROR, 159);
+constexpr uint32_t kMaxPaletteColors = 256;
+
+void setPixelSize(double& width, double& height) {
+  if (width == 0 && height == 0) width = height = -1;
+}
+
+ImageSettings settingsFor(const Settings& settings, const ImageData& images, int32_t colorKind) {
+  return {.compression = settings.images.compression,
+          .compressionLevel = settings.compressLevel,
+          .defBitsPerPixel = settings.images.defBitsPerPixel,
+          .jpegQuality = settings.images.jpegQuality,
+          .allowResample = images.allowResample,
+          .useTransparency = images.useTransparency,
+          .transparentColor = images.transparentColor == NO_COLOR
+                                  ? NO_COLOR
+                                  : ConvertColor(images.transparentKind, colorKind, images.transparentColor)};
+}
+
+// A negative length mirrors the image in its place.
+void place(CContentWriter& page, CPDFImage& image, Point at, double width, double height, bool isTopDown) {
+  if (width < -1) at.x -= width;
+  if (height < -1) at.y -= height;
+  const Matrix matrix =
+      isTopDown ? Matrix{width, 0, 0, -height, at.x, at.y + height} : Matrix{width, 0, 0, height, at.x, at.y};
+  page.PlaceXObject(matrix, image.UseResName(), image.IsStencil(), true);
+}
+
+std::span<const uint8_t> bytesOf(const void* buffer, size_t size) {
+  return {static_cast<const uint8_t*>(buffer), size};
+}
+
+uint32_t read32(const uint8_t* p) {
+  return p[0] | p[1] << 8 | p[2] << 16 | static_cast<uint32_t>(p[3]) << 24;
+}
+
+}  // namespace
+
+int32_t CPDF::insertImage(CContentWriter& page, const ImageInsertion& insertion) {
+  const TGraphicState& state = doc_->gState;
+  const TColorValue& fill = state.fillColor;
+  ImageList& images = doc_->images.list;
+  PlacedSize size = {insertion.width, insertion.height, settings_.images.resolution * state.matrix.scale()};
+  setPixelSize(size.width, size.height);
+
+  const bool ownColors = state.flags & gfUseImageColorSpace, noProfiles = state.flags & gfIgnoreICCProfiles;
+  const ImageSettings settings =
+      settingsFor(settings_, doc_->images, ownColors ? int32_t{esDeviceRGB} : fill.kind);
+  const ImageList::Key target = ImageKey(insertion.picture, fill.kind, fill.space, ownColors, noProfiles);
+  const ImageList::Key placing =
+      ImageKey(target, size.height, size.width, settings.useTransparency, insertion.colorKey);
+  int32_t handle = images.FindPlacing(placing);
+  if (handle < 0) {
+    const ImageList::Key source = ImageKey(
+        target, settings.compression, settings.compressionLevel, settings.defBitsPerPixel,
+        settings.jpegQuality, settings.allowResample, settings.useTransparency, settings.transparentColor);
+    if (CPDFImage* same = images.FindSource(source, size)) {
+      handle = images.AddPlacing(placing, *same);
+    } else {
+      auto image = std::make_unique<CPDFImage>(settings, doc_->swapFile.get(), &doc_->images.store);
+      image->CreateResName("IM", resourceNames_);
+      ImageColorSpaces spaces(doc_->images.colorSpaces, resourceNames_, doc_->pdfVersion);
+      insertion.load(*image, size, {fill.kind, fill.space, ownColors ? &spaces : nullptr, noProfiles});
+      handle = images.Add(placing, source, std::move(image));
+    }
+  }
+  CPDFImage& image = *images.Find(handle);
+  if (const int32_t code = doc_->currPage->AddResource(image); code < 0) return code;
+  image.SetOutputSize(size.width, size.height);
+  place(page, image, {insertion.x, insertion.y}, image.GetOutputWidth(), image.GetOutputHeight(),
+        state.pageCoords == pcTopDown);
+  return handle;
+}
+
+int32_t CPDF::InsertImage(double x, double y, double width, double height, const char* path) {
+  return InsertImageEx(x, y, width, height, path, 1);
+}
+
+int32_t CPDF::InsertImageEx(double x, double y, double width, double height, const char* path,
+                            int32_t index) {
+  return OnPage("InsertImageEx", [&](CContentWriter& page) {
+    if (!path || !*path) return kCannotOpenFile;
+    const auto load = [&](CPDFImage& image, const PlacedSize& size, const ImageTarget& target) {
+      CStream file;
+      if (!file.Open(path, "rb")) throw CDrvException(kCannotOpenFile);
+      image.LoadFromStream(file, index, size, target);
+    };
+    const ImageList::Key file = doc_->images.list.KeyOfFile(path);
+    return insertImage(page, {x, y, width, height, ImageKey(file, index), 0, load});
+  });
+}
+
+int32_t CPDF::InsertImageFromBuffer(double x, double y, double width, double height, const void* buffer,
+                                    size_t size, int32_t index) {
+  return OnPage("InsertImageFromBuffer", [&](CContentWriter& page) {
+    if (!buffer) return kNullPointer;
+    const auto bytes = bytesOf(buffer, size);
+    const auto load = [&](CPDFImage& image, const PlacedSize& placed, const ImageTarget& target) {
+      CStream stream(1);
+      stream.SetBuffer(bytes.data(), std::ssize(bytes));
+      image.LoadFromStream(stream, index, placed, target);
+    };
+    return insertImage(page,
+                       {x, y, width, height, ImageKey(index, bytes), doc_->images.transparentColor, load});
+  });
+}
+
+int32_t CPDF::InsertBMPFromBuffer(double x, double y, double width, double height, const void* buffer,
+                                  size_t size) {
+  constexpr size_t kSizeEnd = 6;
+  int32_t code = 0;
+  const auto* bytes = static_cast<const uint8_t*>(buffer);
+  if (!HasOpenPage()) {
+    code = kNoOpenPage;
+  } else if (!buffer) {
+    code = kNullPointer;
+  } else if (size < kSizeEnd || bytes[0] != 'B' || bytes[1] != 'M') {
+    code = kNoBitmap;
+  } else if (read32(bytes + 2) > size) {
+    code = kImageDataTooShort;
+  }
+  if (code < 0) return ReportError(code, "InsertBMPFromBuffer");
+  return InsertImageFromBuffer(x, y, width, height, buffer, read32(bytes + 2), 1);
+}
+
+int32_t CPDF::InsertRawImage(const void* buffer, size_t size, uint8_t bitsPerPixel, uint16_t colorCount,
+                             int32_t imageWidth, int32_t imageHeight, double x, double y, double width,
+                             double height) {
+  return Guarded("InsertRawImage", [&]() -> int32_t {
+    if (!buffer) return kNullPointer;
+    if (!HasOpenPage()) return kNoOpenPage;
+    if (bitsPerPixel < 1 || bitsPerPixel > 32) return kBitsOutOfRange;
+    if (imageWidth == 0 || imageHeight == 0) return kInvalidValue;
+    if (bitsPerPixel >= 2 && bitsPerPixel <= 15 && colorCount > kMaxPaletteColors) return kImageColorsInvalid;
+    const TRawImage raw = {bytesOf(buffer, size), bitsPerPixel, colorCount, imageWidth, imageHeight};
+    if (size < raw.size()) return kImageDataTooShort;
+    const auto load = [&](CPDFImage& image, const PlacedSize& placed, const ImageTarget& target) {
+      image.LoadRaw(raw, placed, {target.kind, target.space});
+    };
+    const ImageList::Key picture =
+        ImageKey(bitsPerPixel, colorCount, imageWidth, imageHeight, raw.bytes.first(raw.size()));
+    return insertImage(*doc_->contentWriter,
+                       {x, y, width, height, picture, doc_->images.transparentColor, load});
+  });
+}
+
+int32_t CPDF::PlaceImage(int32_t handle, double x, double y, double width, double height) {
+  return OnPage("PlaceImage", [&](CContentWriter& page) {
+    CPDFImage* image = doc_->images.list.Find(handle);
+    if (!image) return kInvalidHandle;
+    if (const int32_t code = doc_->currPage->AddResource(*image); code < 0) return code;
+    setPixelSize(width, height);
+    const double pixelWidth = image->GetPlacingWidth(), pixelHeight = image->GetPlacingHeight();
+    if (width == -1) width = pixelWidth;
+    if (height == -1) height = pixelHeight;
+    if (width == 0 && height > 0) {
+      width = height / pixelHeight * pixelWidth;
+    } else if (height == 0 && width > 0) {
+      height = width / pixelWidth * pixelHeight;
+    }
+    place(page, *image, {x, y}, width, height, doc_->gState.pageCoords == pcTopDown);
+    return 0;
+  });
+}
+
+int32_t CPDF::GetImageWidth(int32_t handle) {
+  const CPDFImage* image = doc_->images.list.Find(handle);
+  return image ? static_cast<int32_t>(image->GetWidth()) : ReportError(kInvalidHandle, "GetImageWidth");
+}
+int32_t CPDF::GetImageHeight(int32_t handle) {
+  const CPDFImage* image = doc_->images.list.Find(handle);
+  return image ? static_cast<int32_t>(image->GetHeight()) : ReportError(kInvalidHandle, "GetImageHeight");
+}
+
+double CPDF::CalcWidthHeight(double originalWidth, double originalHeight, double width, double height) {
+  if (!(originalWidth > 0) || !(originalHeight > 0)) return -1;
+  if (width == 0 && height != 0) return height / originalHeight * originalWidth;
+  if (height == 0 && width != 0) return width / originalWidth * originalHeight;
+  return -1;
+}
+
+int32_t CPDF::InsertBMPFromHandle(double, double, double, double, intptr_t) {
+  return ReportError(kWindowsOnly, "InsertBMPFromHandle");
+}
+
+}  // namespace Vidudi

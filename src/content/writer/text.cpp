@@ -1,0 +1,246 @@
+// Text objects. Runs on one baseline share a TJ array; the gaps between them are numbers in it.
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <string>
+
+#include "content/writer/content_writer.h"
+#include "fontdriver/text/bidi.h"
+
+namespace Vidudi {
+namespace {
+
+using DEDIRO::Matrix;
+using DEDIRO::Point;
+
+constexpr int32_t kFillAndStroke = 2;  // a text draw mode
+constexpr int32_t kInvisible = 3;
+constexpr int32_t kFirstClippingMode = 4;  // text draw modes that add the text to the clipping path
+constexpr int32_t kLastMode = 7;
+constexpr double kLargestGap = 16384;  // thousandths of the font size
+
+bool fillsText(int32_t mode) { return mode % 4 == 0 || mode % 4 == 2; }
+bool strokesText(int32_t mode) { return mode % 4 == 1 || mode % 4 == 2; }
+
+// Callers may set any number, such as the script's dmNone. PDF has eight modes; with another one some readers
+// show the text and some do not.
+int32_t knownMode(int32_t mode) { return mode >= 0 && mode <= kLastMode ? mode : kInvisible; }
+
+constexpr double kSlant = 0.2679491;  // of an emulated italic: 15 degrees
+
+// The text as it is seen; nothing when it stays as it is.
+std::optional<std::u16string> visualOrder(const DRV_FONT::IFont& font, std::u16string_view text,
+                                          int32_t bidiMode) {
+  if (!font.IsBidi() && (bidiMode == bmNone || !font.TakesUnicode())) return {};
+  std::u16string characters(text);
+  DRV_FONT::BidiReorderText(characters, bidiMode == bmRightToLeft);
+  return characters;
+}
+std::optional<std::u16string> visualOrder(const DRV_FONT::IFont& font, std::string_view text,
+                                          int32_t bidiMode) {
+  if (!font.IsBidi()) return {};
+  std::u16string characters;
+  for (char code : text) {
+    const char16_t character = font.GetEncodingMap()[static_cast<uint8_t>(code)];
+    characters += character ? character : u'?';
+  }
+  return visualOrder(font, std::u16string_view(characters), bidiMode);
+}
+
+}  // namespace
+
+// Operators of the text object come between its strings.
+DEDIRO::CStream& CContentWriter::textOperators() {
+  if (arrayOpen_) text_.Write(")]TJ\n");
+  arrayOpen_ = false;
+  return text_;
+}
+
+void CContentWriter::applyTextState() {
+  const bool isBold = state_.emulateBold && state_.textDrawMode == 0;
+  const int32_t mode = isBold ? kFillAndStroke : knownMode(state_.textDrawMode);
+  // The clip of a text takes effect with the end of its text object.
+  if (emitted_.textDrawMode >= kFirstClippingMode && emitted_.textDrawMode != mode) flush();
+  if (text_.GetMemSize() == 0) {
+    commitClip();
+    beforeText_ = emitted_;
+    fullMatrix_ = true;
+  }
+  if (differs(emitted_.charSpacing, state_.spacing.character)) {
+    textOperators().Printf("%f Tc\n", static_cast<double>(state_.spacing.character));
+  }
+  if (differs(emitted_.wordSpacing, state_.spacing.word)) {
+    textOperators().Printf("%f Tw\n", static_cast<double>(state_.spacing.word));
+  }
+  if (differs(emitted_.textScaling, state_.spacing.scaling)) {
+    textOperators().Printf("%f Tz\n", static_cast<double>(state_.spacing.scaling));
+  }
+  applyTextColors(mode, isBold);
+  if (differs(emitted_.textDrawMode, mode)) textOperators().Printf("%d Tr\n", mode);
+  const double size = state_.font->GetFontSize();
+  if (emitted_.font != state_.font || emitted_.fontSize != size) {
+    textOperators().Printf("%s %f Tf\n", state_.font->UseName().c_str(), size);
+    emitted_.font = state_.font;
+    emitted_.fontSize = size;
+  }
+}
+
+void CContentWriter::applyTextColors(int32_t mode, bool isBold) {
+  if (fillsText(mode) && emitted_.fillColor != state_.fillColor) applyFillState(textOperators(), state_);
+  if (!isBold) {
+    if (strokesText(mode)) applyLineState(textOperators(), state_);
+    return;
+  }
+  // Bold is emulated by an outline in the colour of the text.
+  const DRV_FONT::IFont& font = *state_.font;
+  const auto weight = static_cast<float>(DRV_FONT::weightOf(font.GetStyle()));
+  TGraphicState outline;
+  outline.strokeColor = state_.fillColor;
+  outline.lineWidth =
+      std::max(weight - static_cast<float>(DRV_FONT::weightOf(font.GetFileStyle())), 0.f) / 1000;
+  applyLineState(textOperators(), outline);
+}
+
+// Steps from the end of the last run to the start of this one, when both lie on one baseline.
+bool CContentWriter::continueLine(const Matrix& m) {
+  if (fullMatrix_ || m.a != textMatrix_.a || m.b != textMatrix_.b || m.c != textMatrix_.c ||
+      m.d != textMatrix_.d) {
+    return false;
+  }
+  const double length = std::hypot(m.a, m.b);
+  if (length == 0) return false;
+  const Point move = {m.e - textEnd_.x, m.f - textEnd_.y};
+  const double across = (move.y * m.a - move.x * m.b) / length;
+  const double along = (move.x * m.a + move.y * m.b) / (length * length);
+  const double gap = -along * 1000 / emitted_.fontSize * 100 / state_.spacing.scaling;
+  // Nothing goes on from a place that is no number.
+  if (!(std::abs(across) < 0.001 && std::abs(gap) < kLargestGap)) return false;
+  if (std::abs(gap) < 1) return true;
+  if (arrayOpen_) {
+    text_.Printf(")%.0f(", gap);
+  } else {
+    text_.Printf("[%.0f(", gap);
+    arrayOpen_ = true;
+  }
+  return true;
+}
+
+void CContentWriter::writeTextMatrix(const Matrix& m) {
+  if (!continueLine(m)) {
+    textOperators().Printf("%f %f %f %f %.2f %.2f Tm\n", m.a, m.b, m.c, m.d, m.e, m.f);
+    fullMatrix_ = false;
+    textMatrix_ = m;
+  }
+  if (!arrayOpen_) text_.Write("[(");
+  arrayOpen_ = true;
+}
+
+// The matrix begins at the start of the baseline, or of the column of a vertical font, which hangs from its
+// point.
+Matrix CContentWriter::PlaceText(double x, double y) const {
+  const double size = state_.font->GetFontSize();
+  const bool isTop = state_.fontOrigin == orTopLeft;
+  if (state_.font->IsVertical()) return {1, 0, 0, upwards(), x + size / 2, isTop ? y : y + upwards() * size};
+  return {1, 0, 0, upwards(), x, isTop ? y - upwards() * size : y};
+}
+
+template <typename Text>
+DRV_FONT::TextRun CContentWriter::showText(const Matrix& matrix, Text text) {
+  DRV_FONT::IFont& font = *state_.font;
+  applyTextState();
+  Matrix m = matrix * matrix_;
+  if (state_.emulateItalic) {
+    m.c += kSlant * m.a;
+    m.d += kSlant * m.b;
+  }
+  writeTextMatrix(m);
+  fullMatrix_ = true;  // a run that fails may end anywhere
+  DRV_FONT::TextRun run;
+  if constexpr (std::is_same_v<Text, std::string_view>) {
+    run = font.WriteTextA(text_, text, state_.spacing);
+  } else {
+    run = font.WriteTextW(text_, text, state_.spacing);
+  }
+  textEnd_ = font.IsVertical() ? m.apply(0, -run.width) : m.apply(run.width, 0);
+  if (!font.IsVertical()) {  // there the next run begins beside this one, not below it
+    fullMatrix_ = false;
+    addDecorations(m, run.width);
+  }
+  return run;
+}
+
+template <typename Text>
+DRV_FONT::TextRun CContentWriter::writeMatrixRun(const Matrix& matrix, Text text, int32_t bidiMode) {
+  const auto visual = visualOrder(*state_.font, text, bidiMode);
+  const DRV_FONT::TextRun run =
+      visual ? showText(matrix, std::u16string_view(*visual)) : showText(matrix, text);
+  page_.lastTextX = textEnd_.x;
+  page_.lastTextY = textEnd_.y;
+  return run;
+}
+DRV_FONT::TextRun CContentWriter::WriteMatrixRunA(const Matrix& matrix, std::string_view text,
+                                                  int32_t bidiMode) {
+  return writeMatrixRun(matrix, text, bidiMode);
+}
+DRV_FONT::TextRun CContentWriter::WriteMatrixRunW(const Matrix& matrix, std::u16string_view text,
+                                                  int32_t bidiMode) {
+  return writeMatrixRun(matrix, text, bidiMode);
+}
+
+// Callers go on from their own point, whatever the font origin has made of it.
+template <typename Text>
+DRV_FONT::TextRun CContentWriter::writeTextRun(double x, double y, Text text, int32_t bidiMode) {
+  const DRV_FONT::TextRun run = writeMatrixRun(PlaceText(x, y), text, bidiMode);
+  const bool isVertical = state_.font->IsVertical();
+  page_.lastTextX = isVertical ? x : x + run.width;
+  page_.lastTextY = isVertical ? y - upwards() * run.width : y;
+  return run;
+}
+DRV_FONT::TextRun CContentWriter::WriteTextRunA(double x, double y, std::string_view text, int32_t bidiMode) {
+  return writeTextRun(x, y, text, bidiMode);
+}
+DRV_FONT::TextRun CContentWriter::WriteTextRunW(double x, double y, std::u16string_view text,
+                                                int32_t bidiMode) {
+  return writeTextRun(x, y, text, bidiMode);
+}
+
+void CContentWriter::addDecorations(const Matrix& m, double width) {
+  const DRV_FONT::IFont& font = *state_.font;
+  const float thickness = static_cast<float>(font.GetUnderlineThickness());
+  const auto add = [&](double position) {
+    decorations_.push_back({state_.fillColor, thickness, m.apply(0, position), m.apply(width, position)});
+  };
+  if (font.GetStyle() & DRV_FONT::fsUnderlined) add(font.GetUnderlinePos());
+  if (font.GetStyle() & DRV_FONT::fsStriked) add(font.GetStrikeoutPos());
+}
+
+void CContentWriter::flush() {
+  if (text_.GetMemSize() > 0) writeTextObject();
+  if (!decorations_.empty()) drawDecorations();
+}
+
+void CContentWriter::writeTextObject() {
+  textOperators();
+  if (emitted_.textDrawMode >= kFirstClippingMode) {
+    savedStates_.push_back(std::move(beforeText_));
+    out_.Write("q\n");
+  }
+  out_.Write("BT\n");
+  text_.WriteTo(out_);
+  text_.Truncate(0);
+  out_.Write("ET\n");
+}
+
+void CContentWriter::drawDecorations() {
+  TGraphicState line;
+  for (const Decoration& decoration : decorations_) {
+    line.strokeColor = decoration.color;
+    line.lineWidth = decoration.thickness;
+    applyLineState(out_, line);
+    out_.Printf("%.2f %.2f m\n%.2f %.2f l\nS\n", decoration.from.x, decoration.from.y, decoration.to.x,
+                decoration.to.y);
+  }
+  decorations_.clear();
+}
+
+}  // namespace Vidudi

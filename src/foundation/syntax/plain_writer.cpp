@@ -1,0 +1,88 @@
+#include "foundation/syntax/plain_writer.h"
+
+#include <algorithm>
+
+#include "foundation/errors.h"
+
+namespace DEDIRO {
+namespace {
+
+// What stands behind the backslash for this byte; 0 for bytes that need none.
+constexpr char escapeOf(char c) {
+  switch (c) {
+    case '\b':
+      return 'b';
+    case '\t':
+      return 't';
+    case '\n':
+      return 'n';
+    case '\f':
+      return 'f';
+    case '\r':
+      return 'r';
+    case '(':
+    case ')':
+    case '\\':
+      return c;
+    default:
+      return 0;
+  }
+}
+
+// Passes the text on in the longest pieces that need no change.
+template <typename Put>
+void escape(std::string_view bytes, Put put) {
+  size_t begin = 0;
+  for (size_t i = 0; i < bytes.size(); ++i) {
+    const char escaped = escapeOf(bytes[i]);
+    if (!escaped) continue;
+    put(bytes.substr(begin, i - begin));
+    const char pair[] = {'\\', escaped};
+    put(std::string_view(pair, 2));
+    begin = i + 1;
+  }
+  put(bytes.substr(begin));
+}
+
+}  // namespace
+
+std::string EscapePDFString(std::string_view bytes, bool parentheses) {
+  std::string result;
+  result.reserve(bytes.size() + 2);
+  if (parentheses || bytes.empty()) result += '(';
+  escape(bytes, [&](std::string_view part) { result += part; });
+  if (parentheses || bytes.empty()) result += ')';
+  return result;
+}
+
+int64_t WriteEscaped(CStream& out, std::string_view bytes) {
+  int64_t written = 0;
+  escape(bytes, [&](std::string_view part) { written += out.Write(part); });
+  return written;
+}
+
+int32_t WritePlainString(CStream& out, std::string_view bytes) {
+  out.Write(EscapePDFString(bytes));
+  return out.GetError();
+}
+
+int32_t WritePlainStream(CStream& out, const CStream& source, const StreamOptions& options) {
+  const auto contents = source.Contents();
+  auto data = contents.subspan(std::min(contents.size(), static_cast<size_t>(options.offset)));
+  const bool compress = options.compress != 0 && !data.empty();
+  CStream packed;
+  if (compress) {
+    packed.SetBuffer(data.data(), std::ssize(data));
+    const int64_t size = packed.Compress(options.compress, false);
+    if (size < 0) throw CDrvException(static_cast<int32_t>(size));
+    data = packed.Contents();
+  }
+  if (options.metadata) out.Write("/Type/Metadata/Subtype/XML");
+  if (compress) out.Write("/Filter/FlateDecode");
+  out.Printf("/Length %ld>>stream\r\n", static_cast<int64_t>(data.size()));
+  out.Write(data.data(), std::ssize(data));
+  out.Write("\nendstream\r\nendobj\r");
+  return out.GetError();
+}
+
+}  // namespace DEDIRO

@@ -1,0 +1,152 @@
+#include "objects/annotation/annotation.h"
+
+#include "foundation/errors.h"
+#include "objects/layer/oc_group.h"
+#include "objects/navigation/action.h"
+#include "objects/page/page.h"
+
+namespace Vidudi {
+namespace {
+
+// By annotation type. An unknown one writes its own name.
+constexpr std::string_view kSubtypes[] = {"/Caret", "/Circle",         "/Link",     "/FreeText", "/Highlight",
+                                          "/Ink",   "/Line",           "/Link",     "/Polygon",  "/PolyLine",
+                                          "/Popup", "/Square",         "/Squiggly", "/Stamp",    "/StrikeOut",
+                                          "/Text",  "/Underline",      "/Link",     "/Widget",   "/3D",
+                                          "/Sound", "/FileAttachment", "/Redact",   "/Watermark"};
+
+bool isUsed(const DEDIRO::CBaseObject* object) { return object && object->IsInUse(); }
+
+// Viewers sort and filter these by their date.
+bool alwaysHasDate(int32_t type) {
+  switch (type) {
+    case atFreeText:
+    case atHighlight:
+    case atSquiggly:
+    case atStrikeOut:
+    case atUnderline:
+    case atStamp:
+    case atText:
+    case atFileAttach:
+      return true;
+    default:
+      return false;
+  }
+}
+
+}  // namespace
+
+std::string_view HighlightName(int32_t mode) {
+  switch (mode) {
+    case hmNone:
+      return {};
+    case hmInvert:
+      return "/I";
+    case hmOutline:
+      return "/O";
+    case hmPush:
+      return "/P";
+    case hmPushUpd:
+      return "/T";
+    default:
+      return "/N";
+  }
+}
+
+int32_t CPDFBaseAnnot::WriteObject(ObjectWriter& writer) {
+  if (!isComplete()) return DEDIRO::kUnknownError;
+  ObjectDict keys(writer, GetNumber());
+  keys.Name("/Subtype", kSubtypes, type);
+  keys.Reals("/Rect", rect);
+  if (flags > 0) keys.Int("/F", flags);
+  keys.Name("/H", HighlightName(highlightMode));
+  keys.Real("/CA", opacity, 1);
+  keys.Text("/NM", name);
+  keys.Ref("/OC", optionalContent);
+  if (structParent >= 0) keys.Int("/StructParent", structParent);
+  writeKeys(keys);
+  return keys.End();
+}
+
+void CPDFBaseAnnot::VisitParts(const PartVisitor& visit) {
+  if (!IsLink()) visit(appearance);
+  visit(optionalContent);
+}
+
+void CPDFBaseAnnot::writeBorder(KeyWriter& keys) const {
+  const bool isPlain = border.dashPattern.empty();
+  if (type == atText) return;
+  if (type == atFreeText) {
+    // Its appearance is drawn without the pattern.
+    TBorder{.style = border.style, .width = border.width, .dashPattern = {}}.WriteStyle(keys);
+  } else if (IsLink()) {
+    DEDIRO::CStream& out = keys.Raw("/Border");
+    out.Printf("[0 0 %f", static_cast<double>(border.width));
+    keys.Reals("", border.dashPattern);
+    out.Write("]");
+    const bool hasStyle = border.style != bsSolid || color != DEDIRO::NO_COLOR;
+    if (isPlain && hasStyle) border.WriteStyle(keys);
+  } else if (!isPlain || (border.width > 0 && color != DEDIRO::NO_COLOR)) {
+    border.WriteStyle(keys);
+  }
+}
+
+void CPDFLinkAnnot::VisitParts(const PartVisitor& visit) {
+  CPDFBaseAnnot::VisitParts(visit);
+  if (type != atPageLink) return;
+  visit(action);
+  visit(uriAction);
+}
+
+void CPDFLinkAnnot::writeKeys(KeyWriter& keys) const {
+  writeBorder(keys);
+  if (border.width > 0) keys.Color("/C", color);
+  if (type == atPageLink) return writePageTarget(keys);
+
+  SubDict launch = keys.Dict("/A");
+  if (type == atWebLink) {
+    launch.Name("/S", "/URI");
+    launch.String("/URI", target);
+  } else {
+    launch.Name("/S", "/Launch");
+    launch.Dict("/F").String("/F", target);
+    launch.Bool("/NewWindow", true);
+  }
+}
+
+void CPDFLinkAnnot::writePageTarget(KeyWriter& keys) const {
+  keys.Ref("/PA", uriAction);
+  if (isUsed(action)) {
+    keys.Ref("/A", action);
+  } else if (namedDest) {
+    keys.Text("/Dest", namedDest->name);
+  } else if (dest || !isUsed(uriAction)) {
+    dest.value_or(CPDFDestination()).Write("/Dest", keys);
+  }
+}
+
+void CPDFAnnotation::writeKeys(KeyWriter& keys) const {
+  writeBorder(keys);
+  keys.Color("/C", color);
+  keys.Ref("/P", page);
+  keys.Text("/T", author);
+  keys.Text("/Subj", subject);
+  keys.Text("/Contents", contents);
+  keys.Text("/RC", richContents);
+  keys.Text("/CreationDate", creationDate);
+  keys.Text("/M", modDate.empty() && alwaysHasDate(type) ? keys.writer().writeDate : modDate);
+  keys.Ref("/Popup", popup);
+  keys.DictIfAny("/AP").Ref("/N", appearance);
+  if (!isUsed(inReplyTo)) return;
+  keys.Ref("/IRT", inReplyTo);
+  if (replyGroup) keys.Name("/RT", "/Group");
+}
+
+void CPDFPopupAnnot::writeKeys(KeyWriter& keys) const {
+  keys.Bool("/Open", open);
+  keys.Color("/C", color);
+  keys.Text("/Contents", contents);
+  keys.Ref("/Parent", parent);
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,161 @@
+// Annotations: what lies on a page without being part of its content.
+//
+//   CPDFBaseAnnot       what all of them have
+//     CPDFLinkAnnot     links to pages, web addresses and files
+//     CPDFAnnotation    notes, marks, drawings ...: annotation_markup.h, annotation_3d.h
+//       CPDFPopupAnnot  the window with the text of another annotation
+//
+// The document owns the annotations and most of what they point to; each page lists those that lie on it. A
+// deleted annotation stays in these lists and is no longer in use. Form fields are no annotations here.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "foundation/math/color.h"
+#include "foundation/object.h"
+#include "foundation/text/text.h"
+#include "objects/annotation/border.h"
+#include "objects/core/key_writer.h"
+#include "objects/navigation/destination.h"
+
+namespace Vidudi {
+
+class CPDFAction;
+class CPDFOCGroup;
+class CPDFPage;
+
+enum TAnnotType : int32_t {
+  atCaret,
+  atCircle,
+  atFileLink,
+  atFreeText,
+  atHighlight,
+  atInk,
+  atLine,
+  atPageLink,
+  atPolygon,
+  atPolyLine,
+  atPopUp,
+  atSquare,
+  atSquiggly,
+  atStamp,
+  atStrikeOut,
+  atText,
+  atUnderline,
+  atWebLink,
+  atWidget,
+  at3D,
+  atSoundAnnot,
+  atFileAttach,
+  atRedact,
+  atWatermark,
+  atUnknown,
+};
+
+enum TAnnotFlags : int32_t {
+  afNone = 0,
+  afInvisible = 0x01,
+  afHidden = 0x02,
+  afPrint = 0x04,
+  afNoZoom = 0x08,
+  afNoRotate = 0x10,
+  afNoView = 0x20,
+  afReadOnly = 0x40,
+};
+
+// How a link or button looks while the mouse is pressed on it.
+enum THighlightMode : int32_t { hmNone, hmInvert, hmOutline, hmPush, hmPushUpd };
+// The value of "/H"; empty for hmNone, which leaves it to the viewer.
+std::string_view HighlightName(int32_t mode);
+
+class CPDFBaseAnnot : public DEDIRO::CBaseObject {
+ public:
+  CPDFBaseAnnot(int32_t annotType, int32_t annotHandle) : type(annotType), handle(annotHandle) {}
+
+  bool IsLink() const { return type == atPageLink || type == atWebLink || type == atFileLink; }
+
+  int32_t WriteObject(ObjectWriter& writer) final;
+  void VisitParts(const PartVisitor& visit) override;
+
+  int32_t type;
+  int32_t handle;  // index in the list of the document
+
+  std::array<double, 4> rect{};       // x1, y1, x2, y2
+  uint32_t color = DEDIRO::NO_COLOR;  // packed RGB
+  TBorder border;
+  int32_t flags = afNone;
+  int32_t highlightMode = hmNone;
+  float opacity = 1;
+  int32_t structParent = -1;  // key in the parent tree of the structure
+  DEDIRO::TDualString name;   // unique on its page
+  DEDIRO::TDualString modDate;
+  CPDFPage* page = nullptr;
+  CPDFPage* appearance = nullptr;  // a template
+  CPDFOCGroup* optionalContent = nullptr;
+
+ protected:
+  // False when the annotation lacks something without which it cannot be written: kUnknownError.
+  virtual bool isComplete() const { return true; }
+  // The entries beyond those that all annotations have.
+  virtual void writeKeys(KeyWriter& keys) const = 0;
+  void writeBorder(KeyWriter& keys) const;
+};
+
+// By its type a link leads to a page, opens a web address or launches a file. A page link does the first that
+// it has of: action, namedDest, dest.
+class CPDFLinkAnnot : public CPDFBaseAnnot {
+ public:
+  using CPDFBaseAnnot::CPDFBaseAnnot;
+  void VisitParts(const PartVisitor& visit) override;
+
+  CPDFAction* action = nullptr;
+  CPDFAction* uriAction = nullptr;  // what the link was before it became a page link
+  const CPDFNamedDest* namedDest = nullptr;
+  std::optional<CPDFDestination> dest;  // the first page when there is nothing else
+  std::string target;                   // web address or file name, 8-bit
+
+ protected:
+  void writeKeys(KeyWriter& keys) const override;
+
+ private:
+  void writePageTarget(KeyWriter& keys) const;
+};
+
+class CPDFPopupAnnot;
+
+// Also used as it is for kinds without entries of their own.
+class CPDFAnnotation : public CPDFBaseAnnot {
+ public:
+  using CPDFBaseAnnot::CPDFBaseAnnot;
+
+  DEDIRO::TDualString author;
+  DEDIRO::TDualString subject;
+  DEDIRO::TDualString contents;
+  DEDIRO::TDualString richContents;
+  DEDIRO::TDualString creationDate;
+  uint32_t backColor = DEDIRO::NO_COLOR;  // inside of closed shapes and line endings
+  CPDFPopupAnnot* popup = nullptr;
+  CPDFAnnotation* inReplyTo = nullptr;
+  bool replyGroup = false;  // not an answer: both are to be treated as one
+
+ protected:
+  void writeKeys(KeyWriter& keys) const override;
+};
+
+class CPDFPopupAnnot : public CPDFAnnotation {
+ public:
+  explicit CPDFPopupAnnot(int32_t annotHandle) : CPDFAnnotation(atPopUp, annotHandle) {}
+
+  CPDFAnnotation* parent = nullptr;  // whose text it shows; required
+  bool open = false;
+
+ protected:
+  bool isComplete() const override { return parent; }
+  void writeKeys(KeyWriter& keys) const override;
+};
+
+}  // namespace Vidudi

@@ -1,0 +1,141 @@
+#include "objects/annotation/annotation_markup.h"
+
+namespace Vidudi {
+namespace {
+
+void writeDifferences(KeyWriter& keys, const RectDifferences& differences) {
+  if (differences != RectDifferences{}) keys.Reals("/RD", differences);
+}
+
+}  // namespace
+
+void TBorderEffect::Write(KeyWriter& keys) const {
+  if (style != 1) return;
+  SubDict effect = keys.Dict("/BE");
+  effect.Name("/S", "/C");
+  effect.Real("/I", intensity);
+}
+
+void CPDFCaretAnnot::writeKeys(KeyWriter& keys) const {
+  CPDFAnnotation::writeKeys(keys);
+  writeDifferences(keys, rectDiff);
+  if (paragraph) keys.Name("/Sy", "/P");
+}
+
+void CPDFCircleAnnot::writeKeys(KeyWriter& keys) const {
+  CPDFAnnotation::writeKeys(keys);
+  writeDifferences(keys, rectDiff);
+  keys.Color("/IC", backColor);
+  borderEffect.Write(keys);
+}
+
+void CPDFPolyLAnnot::writeKeys(KeyWriter& keys) const {
+  CPDFCircleAnnot::writeKeys(keys);
+  keys.Reals("/Vertices", vertices);
+}
+
+void CPDFLineAnnot::writeKeys(KeyWriter& keys) const {
+  CPDFAnnotation::writeKeys(keys);
+  keys.Reals("/L", line);
+  keys.Color("/IC", backColor);
+  if (startStyle.empty() || endStyle.empty()) return;
+  DEDIRO::CStream& out = keys.Raw("/LE[");
+  startStyle.Write(out);
+  endStyle.Write(out);
+  out.Write("]");
+}
+
+void CPDFHighlightAnnot::writeKeys(KeyWriter& keys) const {
+  CPDFAnnotation::writeKeys(keys);
+  keys.Reals("/QuadPoints", quadPoints);
+}
+
+void CPDFInkAnnot::writeKeys(KeyWriter& keys) const {
+  CPDFAnnotation::writeKeys(keys);
+  DEDIRO::CStream& out = keys.Raw("/InkList[");
+  for (const std::vector<float>& stroke : strokes) keys.Reals("", stroke, 2);
+  out.Write("]");
+}
+
+void CPDFStampAnnot::writeKeys(KeyWriter& keys) const {
+  static constexpr std::string_view kNames[] = {
+      "/Approved", "/AsIs",     "/Confidential", "/Departmental",     "/Draft",       "/Experimental",
+      "/Expired",  "/Final",    "/ForComment",   "/ForPublicRelease", "/NotApproved", "/NotForPublicRelease",
+      "/Sold",     "/TopSecret"};
+  CPDFAnnotation::writeKeys(keys);
+  if (stampName.empty()) {
+    keys.Name("/Name", kNames, stampType);
+  } else {
+    keys.Name("/Name", stampName);
+  }
+}
+
+void CPDFTextAnnot::writeKeys(KeyWriter& keys) const {
+  static constexpr std::string_view kIcons[] = {"/Comment",      "/Help", "/Insert",   "/Key",
+                                                "/NewParagraph", "/Note", "/Paragraph"};
+  CPDFAnnotation::writeKeys(keys);
+  const bool isKnown = icon >= 0 && icon < std::ssize(kIcons);
+  keys.Name("/Name", kIcons[isKnown ? icon : aiNote]);
+  if (state.empty()) return;
+  keys.Text("/State", state);
+  keys.Text("/StateModel", stateModel);
+}
+
+void CPDFFreeTextAnnot::writeKeys(KeyWriter& keys) const {
+  CPDFAnnotation::writeKeys(keys);
+  writeDifferences(keys, rectDiff);
+  borderEffect.Write(keys);
+  keys.String("/DA", defaultAppearance);
+  keys.Int("/Q", align == taJustify ? taLeft : align);  // annotations know no justified text
+}
+
+void CPDFFileAttachAnnot::writeKeys(KeyWriter& keys) const {
+  static constexpr std::string_view kIcons[] = {"/Graph", "/Paperclip", "/PushPin", "/Tag"};
+  CPDFAnnotation::writeKeys(keys);
+  keys.Ref("/FS", fileSpec.get());
+  keys.Name("/Name", kIcons, icon);
+}
+
+void CPDFFileAttachAnnot::VisitParts(const PartVisitor& visit) {
+  CPDFAnnotation::VisitParts(visit);
+  visit(fileSpec.get());
+}
+
+int32_t CPDFSoundStream::WriteObject(ObjectWriter& writer) {
+  ObjectDict keys(writer, GetNumber());
+  keys.Name("/Type", "/Sound");
+  keys.Real("/R", rate);
+  keys.Int("/B", bits, 8);
+  keys.Int("/C", channels, 1);
+  keys.Name("/E", encoding);
+  keys.Name("/CO", compression);
+  return keys.EndWithStream(*this);
+}
+
+void CPDFSoundAnnot::writeKeys(KeyWriter& keys) const {
+  CPDFAnnotation::writeKeys(keys);
+  keys.Ref("/Sound", &sound);
+  keys.Name("/Name", icon);
+}
+
+void CPDFSoundAnnot::VisitParts(const PartVisitor& visit) {
+  CPDFAnnotation::VisitParts(visit);
+  visit(&sound);
+}
+
+void CPDFWatermarkAnnot::writeKeys(KeyWriter& keys) const {
+  CPDFAnnotation::writeKeys(keys);
+  if (!fixedPrint) return;
+  SubDict entries = keys.Dict("/FixedPrint");
+  entries.Name("/Type", "/FixedPrint");
+  if (const auto& m = fixedPrint->matrix) entries.Reals("/Matrix", {m->a, m->b, m->c, m->d, m->e, m->f});
+  entries.Real("/H", fixedPrint->horizontal, 0);
+  entries.Real("/V", fixedPrint->vertical, 0);
+}
+
+void CPDFUnknownAnnot::writeKeys(KeyWriter& keys) const {
+  keys.Name("/Subtype", subtype);
+  CPDFAnnotation::writeKeys(keys);
+}
+
+}  // namespace Vidudi

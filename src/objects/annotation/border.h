@@ -1,0 +1,23 @@
+// The border of an annotation or a form field.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "objects/core/key_writer.h"
+
+namespace Vidudi {
+
+enum TBorderStyle : int32_t { bsSolid, bsBevelled, bsInset, bsUnderline, bsDashed };
+
+struct TBorder {
+  int32_t style = bsSolid;
+  float width = 1;
+  std::vector<float> dashPattern;  // makes any border a dashed one
+
+  // The border style dictionary: "/BS<</W 2/S/D/D[6]>>". Without a pattern, dashes have three times the
+  // width.
+  void WriteStyle(KeyWriter& keys) const;
+};
+
+}  // namespace Vidudi

@@ -1,0 +1,64 @@
+// Name and number trees: one scheme for attachments, destinations, scripts, page templates and the structure
+// tree.
+//
+//   sortByName(entries, [](auto& entry) -> auto& { return entry->name; });
+//   next = tree.NumberNodes(entries.size(), next);      // the numbering pass; then the entries themselves
+//   catalog.Ref("/Dests", tree.GetRoot());
+//   tree.WriteNames(writer, [&](size_t i) -> auto& { return entries[i]->name; },
+//                           [&](size_t i) { return entries[i]->GetNumber(); });
+//
+// The tree holds no entries, only where its nodes stand among the object numbers. Up to 64 entries lie in the
+// root; more of them in leaves of 64 entries, and from 4,096 entries on there is a level of nodes with 64
+// leaves each between the root and the leaves.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <functional>
+
+#include "foundation/errors.h"
+#include "foundation/text/text.h"
+#include "objects/core/object_writer.h"
+
+namespace Vidudi {
+
+constexpr int32_t kNameTreeTooLarge = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 245);
+
+class NameTree {
+ public:
+  static constexpr size_t kLargest = 262'144;
+
+  // Gives the nodes their object numbers, from `next` on, and returns the next free one. Throws
+  // CDrvException(kNameTreeTooLarge).
+  uint32_t NumberNodes(size_t entries, uint32_t next);
+  uint32_t GetRoot() const { return root_; }  // 0 until numbered
+
+  // Write all nodes. The entries must be in ascending order; `value` gives the object number of an entry.
+  // Return the error of the output.
+  using NameOf = std::function<const DEDIRO::TDualString&(size_t)>;
+  using NumberOf = std::function<int64_t(size_t)>;
+  using ValueOf = std::function<uint32_t(size_t)>;
+  int32_t WriteNames(ObjectWriter& writer, const NameOf& name, const ValueOf& value) const;
+  int32_t WriteNumbers(ObjectWriter& writer, const NumberOf& number, const ValueOf& value) const;
+
+ private:
+  struct Keys;
+  int32_t write(ObjectWriter& writer, const Keys& keys, const ValueOf& value) const;
+
+  size_t entries_ = 0;
+  uint32_t root_ = 0;  // followed by the nodes in between, then by the leaves
+};
+
+// Sorts entries into the order of a name tree. When one name is UTF-16, all of them become so first, because
+// the order is that of the bytes in the file. `nameOf` gives a reference to the name of an entry.
+template <class List, class NameOf>
+void sortByName(List& entries, NameOf nameOf) {
+  const auto isUnicode = [&](auto& entry) { return nameOf(entry).isUnicode(); };
+  if (std::any_of(entries.begin(), entries.end(), isUnicode)) {
+    for (auto& entry : entries) nameOf(entry).ToUnicode();
+  }
+  std::stable_sort(entries.begin(), entries.end(),
+                   [&](auto& a, auto& b) { return DEDIRO::textLess(nameOf(a), nameOf(b)); });
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,230 @@
+// CPDFField: a form field, and where the user sees it, its widget on a page.
+//
+// Fields form a tree; the name of a field is made of the names down to it. There are three kinds of parents:
+//
+//   a group              ftGroup of groupType ftGroup; its kids are fields of any kind, with names
+//   a shared field       ftGroup of another groupType: one field with several widgets. The kids are these
+//                        widgets; they have no names, and `sharedName` is set on them and on the parent,
+//                        which has the value.
+//   a radio button       ftRadioBtn; its kids are check boxes without names, of which one is on
+//
+// The document owns all fields and keeps them in one list; a page lists the widgets on it. A deleted field
+// stays there and is no longer in use. A text or choice field without an appearance, or a button without
+// pictures of its states, gets them before the document is written.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/errors.h"
+#include "foundation/math/color.h"
+#include "foundation/object.h"
+#include "foundation/text/text.h"
+#include "objects/annotation/annotation.h"
+#include "objects/annotation/border.h"
+#include "objects/core/key_writer.h"
+#include "objects/core/pdf_name.h"
+#include "objects/form/sig_dict.h"
+#include "objects/navigation/action.h"
+
+namespace DRV_FONT {
+class IFont;
+}
+
+namespace Vidudi {
+
+class CPDFPage;
+
+constexpr int32_t kEmptyString = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 150);
+
+enum TFieldType : int32_t {
+  ftButton,
+  ftCheckBox,  // also each button of a radio button
+  ftRadioBtn,
+  ftComboBox,
+  ftListBox,
+  ftText,
+  ftSignature,
+  ftGroup,
+};
+
+// The bits of `fieldFlags`. Callers also use the values in between, for the annotation flags.
+enum TFieldFlags : int32_t {
+  ffReadOnly = 0x1,
+  ffRequired = 0x2,
+  ffNoExport = 0x4,
+  ffMultiline = 0x1000,
+  ffPassword = 0x2000,
+  ffNoToggleToOff = 0x4000,
+  ffRadio = 0x8000,
+  ffPushButton = 0x10000,
+  ffCombo = 0x20000,
+  ffEdit = 0x40000,
+  ffSorted = 0x80000,
+  ffFileSelect = 0x100000,
+  ffMultiSelect = 0x200000,
+  ffDoNotSpellCheck = 0x400000,
+  ffDoNotScroll = 0x800000,
+  ffComb = 0x1000000,
+  ffRadioIsUnion = 0x2000000,  // buttons with the same export value go on and off together
+  ffCommitOnSelCh = 0x4000000,
+};
+
+enum TCheckBoxState : int32_t { cbUnknown, cbChecked, cbUnChecked };
+
+// One line of a choice field.
+struct TChoiceValue {
+  DEDIRO::TDualString expValue;  // what is exported, if not the line itself
+  DEDIRO::TDualString value;
+  bool selected = false;
+
+  const DEDIRO::TDualString& exported() const { return expValue.empty() ? value : expValue; }
+};
+
+// The pictures of a button in one of its states, as templates. A push button has one of them.
+struct TStateAppearance {
+  CPDFPage* on = nullptr;
+  CPDFPage* off = nullptr;
+};
+
+class CPDFField : public DEDIRO::CBaseObject {
+ public:
+  // Its index in the list of the document, and the number of widgets that its page has already.
+  CPDFField(int32_t type, int32_t fieldHandle, int32_t widgets)
+      : fieldType(type), groupType(type), handle(fieldHandle), fieldIndex(kFirstIndex + widgets) {}
+
+  // 0, or kEmptyString.
+  int32_t SetExpValue(std::string_view text);
+
+  // A check box without a name for its checked state is refused with kUnknownError.
+  int32_t WriteObject(ObjectWriter& writer) final;
+  void VisitParts(const PartVisitor& visit) override;
+
+  int32_t fieldType;
+  int32_t groupType;  // of a shared field the type of its kids, otherwise the fieldType
+  int32_t handle;
+  CPDFField* parent = nullptr;
+  std::vector<CPDFField*> kids;
+  bool sharedName = false;
+
+  DEDIRO::TDualString name;        // the partial name
+  DEDIRO::TDualString uniqueName;  // of the widget on its page
+  DEDIRO::TDualString mapName;     // for the export
+  DEDIRO::TDualString toolTip;
+  int32_t fieldFlags = 0;  // TFieldFlags
+
+  // Values by type: text fields and choice fields that allow other texts; push buttons have their captions
+  // here.
+  DEDIRO::TDualString value;
+  DEDIRO::TDualString defValue;
+  std::vector<TChoiceValue> choiceValues;  // also the export values of an imported radio button
+  int32_t topIndex = 0;                    // of a list box, the first line that is visible
+  int32_t maxLen = 0;                      // of a text field
+  int32_t dataPrep = 0x7FFFFFFF;           // of an imported text field
+  bool checked = false;
+  int32_t defState = cbUnknown;
+  TPDFName expValue;              // of a check box, the name of its checked state
+  CPDFField* valueKid = nullptr;  // of a shared check box, the first kid that is on
+  std::unique_ptr<CPDFSigDict> sigDict;
+
+  // The widget.
+  CPDFPage* page = nullptr;
+  std::array<double, 4> rect{};  // x1, y1, x2, y2
+  int32_t annotFlags = afPrint;
+  int32_t highlightMode = hmNone;
+  int32_t rotate = 0;
+  TBorder border;
+  uint32_t backColor = DEDIRO::NO_COLOR;  // packed, each in its own device space
+  int32_t backColorSpace = DEDIRO::esDeviceRGB;
+  uint32_t borderColor = DEDIRO::NO_COLOR;
+  int32_t borderColorSpace = DEDIRO::esDeviceRGB;
+  char checkBoxChar = '4';  // in the font ZapfDingbats
+  int32_t textAlign = 0;
+  int32_t fieldIndex;  // among the widgets of the page when they are sorted
+  int32_t structParent = -1;
+  CPDFOCGroup* optionalContent = nullptr;
+
+  std::string defaultAppearance;                     // operators that select font and colour
+  CPDFPage* appearance = nullptr;                    // of a text, choice or signature field
+  std::array<TStateAppearance, 3> stateAppearances;  // of buttons: normal, down, mouse over
+
+  CPDFAction* action = nullptr;  // when the mouse button is released
+  std::vector<TEventAction> addActions;
+  bool isCalcField = false;                    // has a script that calculates its value
+  DEDIRO::CBaseObject* privateData = nullptr;  // of an imported field, as it stood in the file
+
+  // From these the appearance is made.
+  DRV_FONT::IFont* font = nullptr;
+  double fontSize = 0;  // 0 fits the text to the widget
+  uint32_t textColor = 0;
+  int32_t textColorSpace = DEDIRO::esDeviceGray;
+  float charSpacing = 0;
+  float wordSpacing = 0;
+  float textScaling = 100;
+  int32_t rotateCoords = 0;  // the coordinate mode in which `rect` was turned last
+
+ protected:
+  // The appearance characteristics beyond those of all widgets.
+  virtual void writeLook(SubDict& look) const;
+
+ private:
+  static constexpr int32_t kFirstIndex = 1000;
+
+  bool isWidget() const { return fieldType != ftGroup && fieldType != ftRadioBtn; }
+  const TPDFName& onState() const { return expValue.empty() && parent ? parent->expValue : expValue; }
+  bool isComplete() const;
+  const CPDFField* checkBoxWithValue() const;  // may be null
+  void writeWidget(KeyWriter& keys) const;
+  void writeAppearance(KeyWriter& keys) const;
+  void writeActions(KeyWriter& keys) const;
+
+  // field_value.cpp
+  void writeValue(KeyWriter& keys) const;
+  void writeCheckBoxValue(KeyWriter& keys) const;
+  void writeRadioValue(KeyWriter& keys) const;
+  void writeChoice(KeyWriter& keys) const;
+  void writeOptions(KeyWriter& keys) const;
+  // To be called before the first of the kids is written: what all of them have in common moves up here, and
+  // radio buttons get states that a viewer can tell apart.
+  void prepareKids();
+  void shareDefaultAppearance();
+  void nameRadioStates();
+  bool hasDistinctStates() const;
+
+  bool kidsPrepared_ = false;
+};
+
+// How the icon of a push button is fitted into it.
+struct TIconFit {
+  char scaleWhen = 'A';  // always, B when the icon is too big, S when it is too small, N never
+  char scaleType = 'P';  // proportional, A to fill the button
+  double posX = 0.5;     // what is left of the icon, as a part of the space that remains
+  double posY = 0.5;
+  bool fitBounds = false;  // also over the border
+
+  void Write(KeyWriter& keys) const;
+};
+
+// A push button. Its `value` is the caption, `defValue` the caption while it is pressed.
+class CPDFButton : public CPDFField {
+ public:
+  CPDFButton(int32_t fieldHandle, int32_t widgets);
+  void VisitParts(const PartVisitor& visit) override;
+
+  DEDIRO::TDualString rolloverCaption;
+  CPDFPage* upImage = nullptr;  // templates
+  CPDFPage* downImage = nullptr;
+  CPDFPage* rolloverImage = nullptr;
+  std::optional<TIconFit> iconFit;
+  int32_t captionPos = 0;  // 0 no icon, 1 no caption, 2 below the icon, 3 above, 4 right, 5 left, 6 over it
+
+ protected:
+  void writeLook(SubDict& look) const override;
+};
+
+}  // namespace Vidudi

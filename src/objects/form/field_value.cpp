@@ -1,0 +1,156 @@
+// What is entered in a field, and what the widgets of one field share.
+#include <algorithm>
+#include <set>
+#include <string>
+#include <utility>
+
+#include "objects/form/field.h"
+
+namespace Vidudi {
+namespace {
+
+// Between the name of a state and an export value. Names from a file keep their bytes.
+DEDIRO::TDualString textOf(const TPDFName& name) {
+  const std::string_view text = name.text();
+  return DEDIRO::TDualString(text.substr(text.empty() ? 0 : 1), name.form() == TPDFName::Form::UTF8);
+}
+TPDFName nameOf(const DEDIRO::TDualString& text) {
+  return TPDFName(text.ansi(), text.isRaw() ? TPDFName::Form::UTF8 : TPDFName::Form::Raw);
+}
+
+// One string, or an array of several.
+void writeSelection(KeyWriter& keys, std::string_view key, const std::vector<TChoiceValue>& values,
+                    const std::vector<int32_t>& selected) {
+  if (selected.empty()) return;
+  keys.Raw(key);
+  if (selected.size() > 1) keys.Raw("[");
+  for (int32_t index : selected) keys.writer().WriteString(values[static_cast<size_t>(index)].exported());
+  if (selected.size() > 1) keys.Raw("]");
+}
+
+}  // namespace
+
+void CPDFField::writeValue(KeyWriter& keys) const {
+  switch (groupType) {
+    case ftCheckBox:
+      return writeCheckBoxValue(keys);
+    case ftRadioBtn:
+      return writeRadioValue(keys);
+    case ftComboBox:
+    case ftListBox:
+      return writeChoice(keys);
+    case ftText:
+      keys.Text("/V", value);
+      keys.Text("/DV", defValue);
+      keys.Int("/MaxLen", maxLen, 0);
+      if (textAlign == 1 || textAlign == 2) keys.Int("/Q", textAlign);
+      return keys.Int("/DataPrep", dataPrep, 0x7FFFFFFF);
+    case ftSignature:
+      if (isWidget()) keys.Text("/M", keys.writer().writeDate);
+      return keys.Ref("/V", sigDict.get());
+    default:
+      return;
+  }
+}
+
+const CPDFField* CPDFField::checkBoxWithValue() const {
+  if (isWidget()) return this;
+  if (valueKid && valueKid->IsInUse()) return valueKid;
+  // It has been deleted, but others with the same state may be on.
+  const auto on = std::find_if(kids.begin(), kids.end(), [](const CPDFField* kid) { return kid->checked; });
+  return on == kids.end() ? nullptr : *on;
+}
+
+// The field has the value, a widget shows whether it is on.
+void CPDFField::writeCheckBoxValue(KeyWriter& keys) const {
+  const CPDFField* shown = checkBoxWithValue();
+  if (!shown) return;
+  const TPDFName& on = shown->onState();
+  const bool hasOwnValue = !isWidget() || !parent || parent->groupType == ftGroup;
+  if (shown->checked && hasOwnValue) keys.Name("/V", on);
+  if (isWidget()) keys.Name("/AS", checked ? on : TPDFName("Off"));
+  if (defState == cbChecked) keys.Name("/DV", on);
+  if (defState == cbUnChecked) keys.Name("/DV", "/Off");
+}
+
+void CPDFField::writeRadioValue(KeyWriter& keys) const {
+  writeOptions(keys);
+  const CPDFField* on = nullptr;
+  for (const CPDFField* kid : kids) {
+    if (kid->checked) on = kid;
+  }
+  if (on) keys.Name("/V", on->onState());
+}
+
+void CPDFField::writeChoice(KeyWriter& keys) const {
+  if (isWidget() && sharedName) return;
+  const bool isList = groupType == ftListBox;
+  std::vector<int32_t> selected;
+  for (size_t i = 0; i < choiceValues.size(); ++i) {
+    if (choiceValues[i].selected && (isList || selected.empty())) selected.push_back(static_cast<int32_t>(i));
+  }
+  writeOptions(keys);
+  if (isList) keys.Int("/TI", topIndex, 0);
+  writeSelection(keys, "/V", choiceValues, selected);
+  if (isList) keys.Ints("/I", selected);
+  if (selected.empty()) keys.Text("/V", value);
+  keys.Text("/DV", defValue);
+  if (isList && defValue.empty()) writeSelection(keys, "/DV", choiceValues, selected);
+}
+
+void CPDFField::writeOptions(KeyWriter& keys) const {
+  if (choiceValues.empty()) return;
+  keys.Raw("/Opt[");
+  for (const TChoiceValue& line : choiceValues) {
+    if (!line.expValue.empty()) keys.Raw("[");
+    keys.Text("", line.expValue);
+    keys.writer().WriteString(line.value);
+    if (!line.expValue.empty()) keys.Raw("]");
+  }
+  keys.Raw("]");
+}
+
+void CPDFField::prepareKids() {
+  if (kids.empty() || std::exchange(kidsPrepared_, true)) return;
+  if (fieldType == ftRadioBtn) nameRadioStates();
+  if (fieldType == ftGroup && sharedName) shareDefaultAppearance();
+}
+
+void CPDFField::shareDefaultAppearance() {
+  if (!kids[0]->defaultAppearance.empty()) defaultAppearance = kids[0]->defaultAppearance;
+  for (CPDFField* kid : kids) {
+    if (kid->defaultAppearance == defaultAppearance) kid->defaultAppearance.clear();
+  }
+}
+
+// Viewers switch the buttons of a radio button by the names of their states. When these cannot tell the
+// buttons of a page apart, the buttons are numbered, and the export values stand in a list beside them. A
+// list that is not needed for that becomes the names.
+void CPDFField::nameRadioStates() {
+  if (choiceValues.size() > kids.size()) choiceValues.resize(kids.size());
+  if (fieldFlags & ffRadioIsUnion) return;
+  if (choiceValues.empty() && hasDistinctStates()) return;
+  for (size_t i = choiceValues.size(); i < kids.size(); ++i) {
+    choiceValues.push_back({.expValue = {}, .value = textOf(kids[i]->expValue)});
+  }
+
+  std::set<std::string> texts = {"", "Off"};  // neither names a state that is on
+  const bool canBeNames =
+      std::all_of(choiceValues.begin(), choiceValues.end(), [&](const TChoiceValue& line) {
+        return !line.exported().isUnicode() && texts.insert(line.exported().ansi()).second;
+      });
+  for (size_t i = 0; i < kids.size(); ++i) {
+    kids[i]->expValue = canBeNames ? nameOf(choiceValues[i].exported()) : TPDFName(std::to_string(i));
+  }
+  if (canBeNames) choiceValues.clear();
+}
+
+bool CPDFField::hasDistinctStates() const {
+  std::set<std::pair<const CPDFPage*, std::string_view>> states;
+  return std::all_of(kids.begin(), kids.end(), [&](const CPDFField* kid) {
+    const std::string& state = kid->expValue.text();
+    return !state.empty() && state != "/Off" && states.emplace(kid->page, state).second;
+  });
+}
+
+}  // namespace Vidudi

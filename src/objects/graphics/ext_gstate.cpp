@@ -1,0 +1,140 @@
+#include "objects/graphics/ext_gstate.h"
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+namespace Vidudi {
+namespace {
+
+constexpr std::string_view kBlendModes[] = {
+    "",         "/Normal",     "/Color",     "/ColorBurn", "/ColorDodge",
+    "/Darken",  "/Difference", "/Exclusion", "/HardLight", "/Hue",
+    "/Lighten", "/Luminosity", "/Multiply",  "/Overlay",   "/Saturation",
+    "/Screen",  "/SoftLight",
+};
+constexpr std::string_view kIntents[] = {"/AbsoluteColorimetric", "/Perceptual", "/RelativeColorimetric",
+                                         "/Saturation"};
+
+std::optional<int32_t> number(int32_t value) {
+  return value == TPDFExtGState::kNotSet ? std::nullopt : std::optional(value);
+}
+std::optional<bool> flag(int32_t value) {
+  return value == TPDFExtGState::kNotSet ? std::nullopt : std::optional(value == 1);
+}
+
+void writeFlag(KeyWriter& keys, std::string_view key, std::optional<bool> value) {
+  if (value) keys.Bool(key, *value);
+}
+void writeNumber(KeyWriter& keys, std::string_view key, std::optional<int32_t> value) {
+  if (value) keys.Int(key, *value);
+}
+void writePositive(KeyWriter& keys, std::string_view key, float value) {
+  if (value > 0) keys.Real(key, value);
+}
+void writeFromZero(KeyWriter& keys, std::string_view key, float value) {
+  if (value >= 0) keys.Real(key, value);
+}
+
+// A key without a value would take the next key for it: modes that the format does not have are left out
+// first.
+void writeBlendModes(KeyWriter& keys, const std::vector<int32_t>& modes) {
+  std::vector<std::string_view> names;
+  for (int32_t mode : modes) {
+    if (mode > bmNotSet && mode <= bmSoftLight) names.push_back(kBlendModes[mode]);
+  }
+  if (names.size() == 1) return keys.Name("/BM", names[0]);
+  if (names.empty()) return;
+  keys.Raw("/BM").Write("[");
+  for (std::string_view name : names) keys.writer().Out().Write(name);
+  keys.writer().Out().Write("]");
+}
+
+void writeTransfer(KeyWriter& keys, std::string_view key, const std::vector<TFunctionOrName>& functions) {
+  if (functions.size() == 1) return functions[0].Write(keys, key);
+  if (functions.empty()) return;
+  keys.Raw(key).Write("[");
+  for (const TFunctionOrName& function : functions) function.Write(keys, " ");
+  keys.writer().Out().Write("]");
+}
+
+}  // namespace
+
+ExtGStateValues::ExtGStateValues(const TPDFExtGState& record)
+    : fillAlpha(record.FillAlpha),
+      strokeAlpha(record.StrokeAlpha),
+      alphaIsShape(flag(record.AlphaIsShape)),
+      textKnockout(flag(record.TextKnockout)),
+      strokeAdjustment(flag(record.AutoStrokeAdjust)),
+      renderingIntent(record.RenderingIntent),
+      fillOverprint(flag(record.OverPrintFill)),
+      strokeOverprint(flag(record.OverPrintStroke)),
+      overprintMode(number(record.OverPrintMode)),
+      flatness(record.FlatnessTol),
+      smoothness(record.SmoothnessTol) {
+  if (record.BlendMode != bmNotSet) blendModes = {record.BlendMode};
+}
+
+bool CPDFExtGState::IsPlain() const {
+  ExtGStateValues plain;
+  plain.lineCap = lineCap;
+  plain.lineJoin = lineJoin;
+  plain.lineWidth = lineWidth;
+  plain.miterLimit = miterLimit;
+  plain.dash = dash;
+  plain.font = font;
+  return values() == plain;
+}
+
+int32_t CPDFExtGState::WriteObject(ObjectWriter& writer) {
+  ObjectDict keys(writer, GetNumber());
+  keys.Name("/Type", "/ExtGState");
+  writeFlag(keys, "/AIS", alphaIsShape);
+  blackGeneration.Write(keys, "/BG");
+  blackGeneration2.Write(keys, "/BG2");
+  writeBlendModes(keys, blendModes);
+  writeFromZero(keys, "/CA", strokeAlpha);
+  writeFromZero(keys, "/ca", fillAlpha);
+  if (dash) {
+    DEDIRO::CStream& out = keys.Raw("/D");
+    out.Write("[[");
+    for (float length : dash->lengths) out.Printf("%f ", length);
+    out.Printf("]%d]", dash->phase);
+  }
+  writePositive(keys, "/FL", flatness);
+  if (font.font) keys.Raw("/Font").Printf("[%u 0 R %f]", font.font->GetNumber(), font.size);
+  halftone.Write(keys, "/HT");
+  writeNumber(keys, "/LC", lineCap);
+  writeNumber(keys, "/LJ", lineJoin);
+  writeFromZero(keys, "/LW", lineWidth);
+  writePositive(keys, "/ML", miterLimit);
+  writeNumber(keys, "/OPM", overprintMode);
+  writeFlag(keys, "/OP", strokeOverprint);
+  writeFlag(keys, "/op", fillOverprint);
+  keys.Name("/RI", kIntents, renderingIntent);
+  writeFlag(keys, "/SA", strokeAdjustment);
+  writePositive(keys, "/SM", smoothness);
+  softMask.Write(keys, "/SMask");
+  writeFlag(keys, "/TK", textKnockout);
+  writeTransfer(keys, "/TR", transfer);
+  writeTransfer(keys, "/TR2", transfer2);
+  undercolorRemoval.Write(keys, "/UCR");
+  undercolorRemoval2.Write(keys, "/UCR2");
+  return keys.End();
+}
+
+void CPDFExtGState::VisitParts(const PartVisitor& visit) {
+  blackGeneration.Visit(visit);
+  blackGeneration2.Visit(visit);
+  if (font.font) font.font->SetInUse();  // no text names it: the state itself is its use
+  visit(font.font);
+  halftone.Visit(visit);
+  softMask.Visit(visit);
+  for (const auto* functions : {&transfer, &transfer2}) {
+    for (const TFunctionOrName& function : *functions) function.Visit(visit);
+  }
+  undercolorRemoval.Visit(visit);
+  undercolorRemoval2.Visit(visit);
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,59 @@
+#include "objects/image/image_color_spaces.h"
+
+#include "objects/color/icc_header.h"
+
+namespace Vidudi {
+
+using namespace DEDIRO;
+
+namespace {
+
+constexpr int32_t kFirstStandard = 10;  // PDF/X and PDF/A; they know profiles up to version 2
+constexpr CBaseCIEColorSpace::Triple kD50 = {0.9642f, 1, 0.82491f};
+constexpr CLabColorSpace::Range kBytes = {-128, 127, -128, 127};
+
+}  // namespace
+
+int32_t ImageColorSpaces::add(std::unique_ptr<IPDFColorSpace> space) {
+  space->CreateResName("CS", names_);
+  list_.push_back(std::move(space));
+  return static_cast<int32_t>(list_.size() - 1);
+}
+
+int32_t ImageColorSpaces::CreateICCColorSpaceObj(CStream& profile) {
+  TICCProfileInfo info;
+  if (const int32_t code = CheckICCProfile(info, profile); code < 0) return code;
+  if (info.components != 1 && info.components != 3 && info.components != 4) return kWrongColorCount;
+  const uint8_t majorVersion = info.header[8];
+  if (pdfVersion_ >= kFirstStandard && majorVersion > 2) return kICCVersionUnsupported;
+
+  for (size_t i = 0; i < list_.size(); ++i) {
+    auto* known = dynamic_cast<CICCBasedColorSpace*>(list_[i].get());
+    if (!known || known->components != info.components) continue;
+    TICCProfileInfo other;
+    if (CheckICCProfile(other, known->profile) < 0 || other.description != info.description) continue;
+    return static_cast<int32_t>(i);
+  }
+  auto space = std::make_unique<CICCBasedColorSpace>();
+  space->components = info.components;
+  if (info.colorKind == esLab) space->SetBase(&FindLabColorSpace(kD50, kBytes));
+  const auto bytes = profile.Contents();
+  if (space->profile.Write(bytes.data(), std::ssize(bytes)) < 0) return space->profile.GetError();
+  return add(std::move(space));
+}
+
+CLabColorSpace& ImageColorSpaces::FindLabColorSpace(const CBaseCIEColorSpace::Triple& whitePoint,
+                                                    const CLabColorSpace::Range& range) {
+  for (const auto& space : list_) {
+    auto* lab = dynamic_cast<CLabColorSpace*>(space.get());
+    if (lab && lab->IsEqual(whitePoint, range)) return *lab;
+  }
+  auto lab = std::make_unique<CLabColorSpace>();
+  CLabColorSpace& result = *lab;
+  lab->SetPoints(whitePoint);
+  lab->range = range;
+  add(std::move(lab));
+  return result;
+}
+
+}  // namespace Vidudi

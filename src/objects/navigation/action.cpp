@@ -1,0 +1,196 @@
+#include "objects/navigation/action.h"
+
+#include <algorithm>
+
+#include "foundation/errors.h"
+#include "objects/annotation/view3d.h"
+#include "objects/core/pdf_text.h"
+#include "objects/form/field.h"
+#include "objects/layer/oc_group.h"
+
+namespace Vidudi {
+namespace {
+
+constexpr size_t kLongestInlineScript = 128;  // bytes or UTF-16 units
+
+void writeGoTo(const CPDFAction& action, KeyWriter& keys) {
+  if (action.namedDest) {
+    keys.Text("/D", action.namedDest->name);
+  } else {
+    action.dest->Write("/D", keys);
+  }
+}
+
+void writeGoToR(const CPDFAction& action, KeyWriter& keys) {
+  keys.Text("/F", action.text);
+  if (action.remoteDest.empty()) {
+    keys.Raw("/D").Printf("[%d/FitH null]/NewWindow true", action.param);
+  } else {
+    keys.Text("/D", action.remoteDest);
+    keys.Bool("/NewWindow", action.newWindow, false);
+  }
+}
+
+void writeHide(const CPDFAction& action, KeyWriter& keys) {
+  // The list is required, also when all of its fields have been deleted.
+  keys.Raw("/T[");
+  for (const auto* field : action.fields) keys.Ref("", field);
+  keys.Raw("]");
+  keys.Bool("/H", action.hide);
+}
+
+void writeFile(const CPDFAction& action, KeyWriter& keys) { keys.Text("/F", action.text); }
+
+void writeLaunch(const CPDFAction& action, KeyWriter& keys) {
+  if (!action.text.empty()) {
+    keys.Text("/F", action.text);
+  } else if (const TWinLaunchParams* launch = action.winLaunch.get()) {
+    SubDict win = keys.Dict("/Win");
+    win.Text("/F", launch->file);
+    win.Text("/D", launch->directory);
+    win.Text("/P", launch->parameters);
+    win.String("/O", launch->print ? "print" : "open");
+  }
+  keys.Bool("/NewWindow", action.newWindow, false);
+}
+
+void writeMovie(const CPDFAction& action, KeyWriter& keys) {
+  static constexpr std::string_view kOperations[] = {"/Play", "/Stop", "/Pause", "/Resume"};
+  if (action.targetAnnot) {
+    keys.Ref("/Annotation", action.targetAnnot);
+  } else {
+    keys.Text("/T", action.text);
+  }
+  const bool isKnown = action.param >= 0 && action.param < std::ssize(kOperations);
+  keys.Name("/Operation", kOperations[isKnown ? action.param : 0]);
+}
+
+void writeNamed(const CPDFAction& action, KeyWriter& keys) {
+  static constexpr std::string_view kNames[] = {
+      "/FirstPage",    "/LastPage", "/NextPage",    "/PrevPage",    "/GoBack",
+      "/Open",         "/Print",    "/GeneralInfo", "/FontsInfo",   "/SaveAs",
+      "/SecurityInfo", "/FitPage",  "/FullScreen",  "/DeletePages", "/Quit"};
+  keys.Name("/N", kNames, action.param);
+}
+
+void writeReset(const CPDFAction& action, KeyWriter& keys) {
+  const bool hasFields = std::any_of(action.fields.begin(), action.fields.end(),
+                                     [](const auto* field) { return field->IsInUse(); });
+  if (!hasFields) return;  // all fields, whatever the flag says
+  keys.Refs("/Fields", action.fields);
+  if (action.param != 0) keys.Int("/Flags", 1);
+}
+
+void writeOCGStates(const CPDFAction& action, KeyWriter& keys) {
+  static constexpr std::string_view kStates[] = {"/OFF", "/ON", "/Toggle"};
+  if (!action.ocgStates) return;
+  keys.Bool("/PreserveRB", action.ocgStates->preserveRB, true);
+  keys.Raw("/State[");
+  for (const TOCGStateEntry& entry : action.ocgStates->entries) {
+    keys.Raw(kStates[entry.state == 0 || entry.state == 2 ? entry.state : 1]);
+    for (const auto* group : entry.groups) keys.Ref("", group);
+  }
+  keys.Raw("]");
+}
+
+void writeSubmit(const CPDFAction& action, KeyWriter& keys) {
+  if (!action.text.empty()) {
+    SubDict file = keys.Dict("/F");
+    file.Name("/FS", "/URL");
+    file.Text("/F", action.text);
+  }
+  keys.Int("/Flags", action.param, 0);
+  keys.Refs("/Fields", action.fields);
+}
+
+void writeThread(const CPDFAction& action, KeyWriter& keys) {
+  keys.Text("/F", action.text);
+  keys.Text("/D", action.threadDest);
+  keys.Int("/B", action.param, CPDFAction::kNoBead);
+}
+
+void writeTransition(const CPDFAction& action, KeyWriter& keys) {
+  SubDict transition = keys.Dict("/Trans");
+  if (action.transition) action.transition->WriteKeys(transition);
+}
+
+void writeURI(const CPDFAction& action, KeyWriter& keys) { keys.Text("/URI", action.text); }
+
+void writeGoTo3DView(const CPDFAction& action, KeyWriter& keys) {
+  keys.Ref("/TA", action.targetAnnot);
+  if (action.view3D) return keys.Ref("/V", action.view3D);
+  if (action.param != 0) keys.Name("/V", TPDFName(std::string(1, static_cast<char>(action.param))));
+}
+
+// By action type. Those without entries are never made, neither by an operation nor from a file.
+struct Kind {
+  std::string_view name;
+  void (*writeEntries)(const CPDFAction&, KeyWriter&);
+};
+constexpr Kind kKinds[] = {
+    {"/GoTo", writeGoTo},        {"/GoToR", writeGoToR},       {"/Hide", writeHide},
+    {"/ImportData", writeFile},  {"/JavaScript", nullptr},  // by the action itself
+    {"/Launch", writeLaunch},    {"/Movie", writeMovie},       {"/Named", writeNamed},
+    {"/Rendition", nullptr},     {"/ResetForm", writeReset},   {"/SetOCGState", writeOCGStates},
+    {"/Sound", nullptr},         {"/SubmitForm", writeSubmit}, {"/Thread", writeThread},
+    {"/Trans", writeTransition}, {"/URI", writeURI},           {"/GoTo3DView", writeGoTo3DView},
+    {"/GoToE", nullptr},
+};
+
+}  // namespace
+
+void CPDFAction::SetLaunchParams(int32_t operation, std::string_view file, std::string_view directory,
+                                 std::string_view parameters) {
+  winLaunch.reset();
+  if (operation == foOpen && directory.empty() && parameters.empty()) return text.AssignAnsi(file);
+  text.Clear();
+  winLaunch = std::make_unique<TWinLaunchParams>();
+  winLaunch->file.AssignAnsi(file);
+  winLaunch->directory.AssignAnsi(directory);
+  winLaunch->parameters.AssignAnsi(parameters);
+  winLaunch->print = operation == foPrint;
+}
+
+bool CPDFAction::hasScriptStream() const {
+  return type == atJavaScript && text.length() > kLongestInlineScript;
+}
+
+void CPDFAction::writeJavaScript(KeyWriter& keys) const {
+  if (hasScriptStream()) {
+    keys.Ref("/JS", &scriptStream_);
+  } else {
+    keys.Text("/JS", text);
+  }
+}
+
+int32_t CPDFAction::WriteObject(ObjectWriter& writer) {
+  if (type == atGoTo && !namedDest && !dest) return DEDIRO::kUnknownError;
+  ObjectDict keys(writer, GetNumber());
+  if (type >= 0 && type < std::ssize(kKinds)) {
+    const Kind& kind = kKinds[type];
+    keys.Name("/S", kind.name);
+    if (kind.writeEntries) kind.writeEntries(*this, keys);
+  }
+  if (type == atJavaScript) writeJavaScript(keys);
+  keys.Ref("/Next", next);
+  return keys.End();
+}
+
+void CPDFAction::VisitParts(const PartVisitor& visit) {
+  if (hasScriptStream()) visit(&scriptStream_);
+  if (ocgStates) {
+    for (const TOCGStateEntry& entry : ocgStates->entries) {
+      for (auto* group : entry.groups) visit(group);
+    }
+  }
+  visit(next);
+}
+
+int32_t CPDFAction::ScriptStream::WriteObject(ObjectWriter& writer) {
+  DEDIRO::CStream script(static_cast<uint32_t>(action_.text.length()));
+  WriteRaw(action_.text, script);
+  writer.BeginObj(GetNumber());
+  return writer.WriteStreamObj(script);
+}
+
+}  // namespace Vidudi

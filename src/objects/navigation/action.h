@@ -1,0 +1,159 @@
+// CPDFAction: what a viewer does when something happens, such as going to a page or running a script.
+//
+// The document owns the actions. Bookmarks, links, fields, pages and the catalogue refer to the first action
+// of a chain; `next` leads on. A chain may be shared, or lead back to itself.
+//
+//   auto action = std::make_unique<CPDFAction>(atURI);
+//   action->text.AssignAnsi("https://example.com", true);
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "foundation/object.h"
+#include "foundation/text/text.h"
+#include "objects/navigation/destination.h"
+#include "objects/page/transition.h"
+
+namespace Vidudi {
+
+class CPDF3DViewDict;
+class CPDFBaseAnnot;
+class CPDFField;
+class CPDFOCGroup;
+
+enum TActionType : int32_t {
+  atGoTo,
+  atGoToR,
+  atHide,
+  atImportData,
+  atJavaScript,
+  atLaunch,
+  atMovie,
+  atNamed,
+  atRendition,
+  atReset,
+  atSetOCGState,
+  atSound,
+  atSubmit,
+  atThread,
+  atTransition,
+  atURI,
+  atGoTo3DView,
+  atGoToE,
+};
+
+enum TFileOP : int32_t { foOpen, foPrint };
+
+// How a program is started, for viewers on Windows.
+struct TWinLaunchParams {
+  DEDIRO::TDualString file;
+  DEDIRO::TDualString directory;
+  DEDIRO::TDualString parameters;
+  bool print = false;
+};
+
+struct TOCGStateEntry {
+  int32_t state = 1;  // 0 off, 1 on, 2 toggle
+  std::vector<CPDFOCGroup*> groups;
+};
+
+struct TOCGStateList {
+  bool preserveRB = true;  // switching a layer on switches off those that exclude it
+  std::vector<TOCGStateEntry> entries;
+};
+
+class CPDFAction : public DEDIRO::CBaseObject {
+ public:
+  explicit CPDFAction(int32_t actionType) : type(actionType), scriptStream_(*this) {}
+
+  // For atLaunch. Opening a file without further parameters works on every system.
+  void SetLaunchParams(int32_t operation, std::string_view file, std::string_view directory,
+                       std::string_view parameters);
+
+  // A go-to action without a destination is refused with kUnknownError.
+  int32_t WriteObject(ObjectWriter& writer) override;
+  void VisitParts(const PartVisitor& visit) override;
+
+  static constexpr int32_t kNoBead = 0x7FFFFFFF;
+
+  int32_t type;
+  CPDFAction* next = nullptr;
+
+  // The script, the URI, the URL of a submit action, the title of a movie; otherwise the name of a file.
+  DEDIRO::TDualString text;
+  // atGoToR      page of the other file, from 0, unless it has a remoteDest
+  // atNamed      0 first page, 1 last page, 2 next page ... 14 quit
+  // atMovie      0 play, 1 stop, 2 pause, 3 resume
+  // atThread     index of the bead, or kNoBead
+  // atReset      not 0: the fields are those that keep their values
+  // atSubmit     the flags of the format
+  // atGoTo3DView without a view3D, which of the annotation's views: 'D', 'F', 'L', 'N', 'P' or 0
+  int32_t param = 0;
+
+  std::optional<CPDFDestination> dest;       // atGoTo, unless it has a namedDest
+  const CPDFNamedDest* namedDest = nullptr;  // atGoTo
+  DEDIRO::TDualString remoteDest;            // atGoToR: a destination that the other file knows by name
+  DEDIRO::TDualString threadDest;            // atThread
+  DEDIRO::TDualString name;                  // of a script that belongs to the document, in its name tree
+  bool newWindow = false;                    // atGoToR with a remoteDest, atLaunch
+  bool hide = false;                         // atHide: hides the fields, or shows them
+  std::vector<CPDFField*> fields;            // atHide, atReset, atSubmit
+  CPDFBaseAnnot* targetAnnot = nullptr;      // atGoTo3DView, atMovie
+  CPDF3DViewDict* view3D = nullptr;          // atGoTo3DView
+  std::unique_ptr<TWinLaunchParams> winLaunch;
+  std::unique_ptr<TOCGStateList> ocgStates;
+  std::unique_ptr<TTransition> transition;
+
+ private:
+  // A long script stands behind its action, as a stream that can be compressed.
+  class ScriptStream : public DEDIRO::CBaseObject {
+   public:
+    explicit ScriptStream(const CPDFAction& action) : action_(action) {}
+    int32_t WriteObject(ObjectWriter& writer) override;
+
+   private:
+    const CPDFAction& action_;
+  };
+
+  bool hasScriptStream() const;
+  void writeJavaScript(KeyWriter& keys) const;
+
+  ScriptStream scriptStream_;
+};
+
+enum TObjEvent : int32_t {
+  oeNoEvent,
+  oeOnOpen,
+  oeOnClose,
+  oeOnMouseUp,
+  oeOnMouseEnter,
+  oeOnMouseExit,
+  oeOnMouseDown,
+  oeOnFocus,
+  oeOnBlur,
+  oeOnKeyStroke,
+  oeOnFormat,
+  oeOnCalc,
+  oeOnValidate,
+  oeOnPageVisible,
+  oeOnPageInVisible,
+  oeOnPageOpen,
+  oeOnPageClose,
+  oeOnBeforeClosing,
+  oeOnBeforeSaving,
+  oeOnAfterSaving,
+  oeOnBeforePrinting,
+  oeOnAfterPrinting,
+};
+
+// What a field, a page or the document does on an event: the first action of a chain.
+struct TEventAction {
+  CPDFAction* action;
+  int32_t event;  // TObjEvent
+};
+
+}  // namespace Vidudi

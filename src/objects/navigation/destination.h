@@ -1,0 +1,42 @@
+// Destinations: a page of the document and how a viewer shows it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "foundation/object.h"
+#include "foundation/text/text.h"
+#include "objects/core/key_writer.h"
+
+namespace Vidudi {
+
+enum TDestType : int32_t {
+  dtXY_Zoom,     // left, top, zoom
+  dtFit,         // none
+  dtFitH_Top,    // top
+  dtFitV_Left,   // left
+  dtFit_Rect,    // left, bottom, right, top
+  dtFitB,        // none
+  dtFitBH_Top,   // top
+  dtFitBV_Left,  // left
+};
+
+struct CPDFDestination {
+  int32_t page = 0;                // from 0; it may be a page that does not exist yet
+  std::array<double, 4> values{};  // by type, in the order given above, in the coordinates of the page
+  int32_t type = dtXY_Zoom;        // any other type counts as dtXY_Zoom
+
+  // "/D[12 0 R/XYZ 100 700 null]". A value of 0 leaves the viewer's setting as it is, except in a rectangle.
+  void Write(std::string_view key, KeyWriter& keys) const;
+};
+
+// A destination to which links, bookmarks and actions refer by name. The document owns it and lists it in the
+// name tree of its destinations.
+class CPDFNamedDest : public DEDIRO::CBaseObject, public CPDFDestination {
+ public:
+  int32_t WriteObject(ObjectWriter& writer) override;
+
+  DEDIRO::TDualString name;
+};
+
+}  // namespace Vidudi

@@ -1,0 +1,167 @@
+// What a page writes. Its boxes are in page_boxes.cpp, its resources in page_resources.cpp.
+#include "objects/page/page.h"
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
+namespace Vidudi {
+namespace {
+
+using DEDIRO::CBaseObject;
+using DEDIRO::ResourceKind;
+
+constexpr std::string_view kTabOrders[] = {"/R", "/C", "/S"};
+
+// One entry for each event, even where several actions are listed for it: a key must not come twice.
+void writeActions(KeyWriter& keys, const std::vector<TEventAction>& actions) {
+  SubDict events = keys.DictIfAny("/AA");
+  for (const bool opens : {true, false}) {
+    const auto action = std::find_if(actions.begin(), actions.end(), [&](const TEventAction& entry) {
+      return (entry.event == oeOnOpen) == opens && entry.action && entry.action->IsInUse();
+    });
+    if (action != actions.end()) events.Ref(opens ? "/O" : "/C", action->action);
+  }
+}
+
+}  // namespace
+
+int32_t PageContent::WriteObject(ObjectWriter& writer) {
+  if (const int32_t code = swapped.Load(*this); code < 0) return code;
+  return CPDFStreamObj::WriteObject(writer);
+}
+
+// Pages are always written, the others when a content refers to them.
+CPDFPage::CPDFPage(uint32_t growBy, ResourceKind kind) : CBaseResource(kind), content(growBy) {
+  if (hasOwnContentObject()) SetInUse();
+}
+
+bool CPDFPage::hasOwnContentObject() const {
+  return GetResType() == ResourceKind::Page || GetResType() == ResourceKind::NamedTemplate;
+}
+
+CPDFPage* CPDFPage::GetPage() {
+  CPDFPage* page = this;
+  while (page && page->GetResType() != ResourceKind::Page) page = page->parent;
+  return page;
+}
+
+void CPDFPage::ClearResources() {
+  PageResources::ClearResources();
+  transparencyGroup = separationInfo = nullptr;
+  orientationApplied_ = false;
+}
+
+void CPDFPage::MovePageObjectsTo(CPDFPage& destination) {
+  if (&destination == this) return;
+  for (const auto member : {&CPDFPage::transparencyGroup, &CPDFPage::boxColorInfo, &CPDFPage::transition,
+                            &CPDFPage::separationInfo, &CPDFPage::thumbnail}) {
+    CBaseObject* object = std::exchange(this->*member, nullptr);
+    if (!(destination.*member)) destination.*member = object;
+  }
+  destination.actions.insert(destination.actions.end(), actions.begin(), actions.end());
+  actions.clear();
+}
+
+int32_t CPDFPage::WriteObject(ObjectWriter& writer) {
+  const ResourceKind kind = GetResType();
+  if (hasOwnContentObject()) {
+    ObjectDict page(writer, GetNumber());
+    writePageKeys(page);
+    return page.End();
+  }
+  if (kind != ResourceKind::Template && kind != ResourceKind::PostScript) return DEDIRO::kUnknownError;
+  if (const int32_t code = LoadContent(); code < 0) return code;
+  ObjectDict object(writer, GetNumber());
+  if (kind == ResourceKind::Template) {
+    writeTemplateKeys(object);
+  } else {
+    object.Name("/Subtype", "/PS");
+  }
+  return endWithContent(object);
+}
+
+int32_t CPDFPage::endWithContent(ObjectDict& object) {
+  const int32_t result = object.EndWithStream(content);
+  content.Close();
+  return result;
+}
+
+void CPDFPage::writePageKeys(KeyWriter& keys) const {
+  if (GetResType() == ResourceKind::Page) {
+    keys.Name("/Type", "/Page");
+    keys.Ref("/Parent", parentNode);
+  } else {
+    keys.Name("/Type", "/Template");
+  }
+  keys.Ref("/Contents", &content);
+  keys.Reals("/MediaBox", mediaBox);
+  if (artBox) keys.Reals("/ArtBox", *artBox);
+  if (bleedBox) keys.Reals("/BleedBox", *bleedBox);
+  if (const auto crop = GetBox(pbCropBox)) keys.Reals("/CropBox", *crop);
+  if (trimBox) keys.Reals("/TrimBox", *trimBox);
+  keys.Int("/Rotate", rotate, 0);
+  keys.Text("/LastModified", lastModified);
+  if (structParents >= 0) keys.Int("/StructParents", structParents);
+  keys.Name("/Tabs", kTabOrders, tabOrder);
+  keys.Name("/TemplateInstantiated", templateInstantiated);
+  keys.Real("/UserUnit", userUnit, 1);
+  writeActions(keys, actions);
+  std::vector<const CBaseObject*> widgets(annots.begin(), annots.end());
+  widgets.insert(widgets.end(), fields.begin(), fields.end());
+  keys.Refs("/Annots", widgets);
+  keys.Refs("/B", beads);
+  writeCommonKeys(keys);
+}
+
+void CPDFPage::writeTemplateKeys(KeyWriter& keys) const {
+  keys.Name("/Subtype", "/Form");
+  keys.Reals("/BBox", mediaBox);
+  writeMatrix(keys);
+  keys.Text("/LastModified", lastModified);
+  // Either its content is part of the structure, or the template as one piece.
+  if (structParents >= 0) {
+    keys.Int("/StructParents", structParents);
+  } else if (structParent >= 0) {
+    keys.Int("/StructParent", structParent);
+  }
+  writeCommonKeys(keys);
+}
+
+void CPDFPage::writeMatrix(KeyWriter& keys) const {
+  if (matrix == DEDIRO::Matrix()) return;
+  keys.Reals("/Matrix", {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f});
+}
+
+void CPDFPage::writeCommonKeys(KeyWriter& keys) const {
+  if (!noResources_) writeResources(keys);
+  keys.Ref("/Metadata", metadata);
+  keys.Ref("/BoxColorInfo", boxColorInfo);
+  keys.Ref("/SeparationInfo", separationInfo);
+  keys.Ref("/Trans", transition);
+  keys.Ref("/Thumb", thumbnail);
+  if (duration >= 0) keys.Int("/Dur", duration);
+  keys.Ref("/OC", optionalContent);
+  keys.Ref("/Group", transparencyGroup);
+}
+
+void CPDFPage::VisitParts(const PartVisitor& visit) {
+  if (hasOwnContentObject()) {
+    for (const TEventAction& entry : actions) visit(entry.action);
+    for (CBaseObject* annotation : annots) visit(annotation);
+    for (CBaseObject* field : fields) visit(field);
+    visit(&content);
+  }
+  visitCommonParts(visit);
+}
+
+void CPDFPage::visitCommonParts(const PartVisitor& visit) const {
+  if (!noResources_) visitResources(visit);
+  if (thumbnail) thumbnail->SetInUse();  // no content names it: the page itself is its use
+  for (CBaseObject* part :
+       {metadata, boxColorInfo, separationInfo, transition, thumbnail, optionalContent, transparencyGroup}) {
+    visit(part);
+  }
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,168 @@
+// CPDFPage: a page, and everything else that has a box, a content stream and resources of its own.
+//
+// The resource kind says which of them it is:
+//   Page           a page of the document
+//   NamedTemplate  a page that is kept under a name, for forms that add it later
+//   Template       a form XObject, placed on pages
+//   PostScript     a PostScript XObject
+//   Pattern        a tiling or shading pattern: CPDFPattern, objects/page/pattern.h
+// The first two write a dictionary and their content as an object behind it, the others are streams
+// themselves.
+//
+// The document owns the pages and all that they refer to. Drawing operations append to `content` through the
+// content writer of the open page and register what they use (AddResource). What a caller may set freely is a
+// plain member; an entry with its default is not written.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "foundation/math/matrix.h"
+#include "foundation/text/text.h"
+#include "objects/core/pdf_name.h"
+#include "objects/core/stream_object.h"
+#include "objects/navigation/action.h"
+#include "objects/page/page_objects.h"
+#include "objects/page/page_resources.h"
+#include "objects/page/page_swap.h"
+
+namespace Vidudi {
+
+using Box = std::array<double, 4>;  // x1, y1, x2, y2
+
+enum TPageBoundary : int32_t { pbArtBox, pbBleedBox, pbCropBox, pbTrimBox, pbMediaBox };
+enum TTabOrder : int32_t { toRow, toColumn, toStructure, toNone };
+
+// The content stream. It may wait in the swap file of the document.
+class PageContent : public CPDFStreamObj {
+ public:
+  explicit PageContent(uint32_t growBy) : CPDFStreamObj(growBy) {}
+  int32_t WriteObject(ObjectWriter& writer) override;
+
+  SwappedData swapped;
+};
+
+// What turns drawing calls into the operators of one page; content/ has the only kind.
+class PageWriter {
+ public:
+  virtual ~PageWriter() = default;
+};
+
+class CPDFPage : public DEDIRO::CBaseResource, public PageResources {
+ public:
+  explicit CPDFPage(uint32_t growBy = 512, DEDIRO::ResourceKind kind = DEDIRO::ResourceKind::Page);
+
+  // Boxes. An absent box has no value; the media box is always there. A box less than one unit wide removes
+  // the one that is set, and is ignored as a media box.
+  std::optional<Box> GetBox(int32_t kind) const;
+  void SetBox(int32_t kind, const Box& box);
+  Box ClipRectToMediaBox(const Box& box) const;
+  void ClipBoxesToMediaBox();
+  // The media and the crop box are replaced; the others stay as they are where this page has none.
+  void CopyBoxesScaled(CPDFPage& destination, double sx, double sy) const;
+
+  // Turning a page together with its content. The boxes are transposed once, however often this is called.
+  void SwapBoxAxes();
+  void ResetOrientation();
+  bool IsOrientationApplied() const { return orientationApplied_; }
+  void SetOrientationApplied(bool on) { orientationApplied_ = on; }
+  // For a template of this size: the matrix that turns it by a multiple of 90 degrees into its own corner.
+  void SetRotationMatrix(int32_t angle, double width, double height);
+
+  // The page itself, or the one on which this template or pattern was begun; may be null.
+  CPDFPage* GetPage();
+
+  void AddAnnot(DEDIRO::CBaseObject& annotation) { annots.Add(annotation); }
+  void AddField(DEDIRO::CBaseObject& field) { fields.Add(field); }
+  // Ascending; the functions give the key of a field. Fields without a name come first.
+  template <class PositionOf>
+  void SortFieldsByPosition(PositionOf positionOf) {
+    fields.Sort([&](const auto* a, const auto* b) { return positionOf(*a) < positionOf(*b); });
+  }
+  template <class NameOf>
+  void SortFieldsByName(NameOf nameOf) {
+    fields.Sort([&](const auto* a, const auto* b) { return DEDIRO::textLess(nameOf(*a), nameOf(*b)); });
+  }
+
+  // Forgets also the transparency group and the separation information.
+  void ClearResources();
+  // The content has no /Resources of its own; it takes those of the page on which it is placed.
+  void SetNoResources() { noResources_ = true; }
+  bool HasNoResources() const { return noResources_; }
+
+  // Gives the destination what it does not have itself: group, transition, thumbnail and so on; and all
+  // actions.
+  void MovePageObjectsTo(CPDFPage& destination);
+
+  // The content of a finished page may leave the memory. Load it before it is read or continued; the writer
+  // does so by itself.
+  int32_t SwapOutContent() { return content.swapped.SwapOut(content); }
+  int32_t LoadContent() { return content.swapped.Load(content); }
+  void SetSwapFile(TSwapFile* file) { content.swapped.SetSwapFile(file); }
+
+  int32_t WriteObject(ObjectWriter& writer) override;
+  void VisitParts(const PartVisitor& visit) override;
+
+  Box mediaBox = {0, 0, 595, 842};  // the bounding box of templates and patterns
+  Box cropBox{};                    // counts as set when it is wider than 1
+  std::optional<Box> artBox, bleedBox, trimBox;
+  int32_t rotate = 0;     // degrees
+  DEDIRO::Matrix matrix;  // of templates and patterns
+  double userUnit = 1;
+
+  PageObjects annots;
+  PageObjects fields;
+  std::vector<DEDIRO::CBaseObject*> beads;  // of article threads, which number and write them
+  std::vector<TEventAction> actions;
+  int32_t duration = -1;  // seconds
+  int32_t tabOrder = toNone;
+  DEDIRO::TDualString lastModified;  // a date
+  DEDIRO::TDualString templateName;  // under which the document lists a NamedTemplate
+  TPDFName templateInstantiated;
+
+  // Keys of the structure's parent tree: for the marked content in here, and for a template as a whole.
+  int32_t structParents = -1;
+  int32_t structParent = -1;
+
+  DEDIRO::CBaseObject* transparencyGroup = nullptr;
+  DEDIRO::CBaseObject* metadata = nullptr;
+  DEDIRO::CBaseObject* separationInfo = nullptr;
+  DEDIRO::CBaseObject* boxColorInfo = nullptr;  // these two as they stood in an imported file
+  DEDIRO::CBaseObject* transition = nullptr;
+  DEDIRO::CBaseObject* thumbnail = nullptr;
+  DEDIRO::CBaseObject* optionalContent = nullptr;
+
+  CPDFPage* parent = nullptr;  // what was open when this template or pattern was begun
+  int32_t index = -1;          // in the document's list, where the creator notes it
+  uint32_t parentNode = 0;     // object number of the page-tree node
+  PageContent content;
+  std::unique_ptr<PageWriter> writer;  // while the page is open
+
+  // Where the last text ended.
+  double lastTextX = 0;
+  double lastTextY = 0;
+  uint32_t savedStates = 0;  // graphics states saved on this page and not restored
+
+ protected:
+  void writeMatrix(KeyWriter& keys) const;
+  // "/Resources" and the keys that all kinds share.
+  void writeCommonKeys(KeyWriter& keys) const;
+  // Ends an object that is the content stream itself.
+  int32_t endWithContent(ObjectDict& object);
+  void visitCommonParts(const PartVisitor& visit) const;
+
+ private:
+  bool hasOwnContentObject() const;
+  void writePageKeys(KeyWriter& keys) const;
+  void writeTemplateKeys(KeyWriter& keys) const;
+  void transposeBoxes();
+
+  bool noResources_ = false;
+  bool axesSwapped_ = false;
+  bool orientationApplied_ = false;
+};
+
+}  // namespace Vidudi

@@ -1,0 +1,179 @@
+#include "objects/page/page_resources.h"
+
+#include <initializer_list>
+#include <string>
+#include <unordered_map>
+
+namespace Vidudi {
+namespace {
+
+using DEDIRO::CBaseResource;
+using DEDIRO::ResourceKind;
+
+constexpr size_t kShortList = 16;  // searched without an index
+
+// The sub-dictionaries of /Resources.
+struct ResourceDict {
+  const char* key;
+  std::initializer_list<ResourceKind> kinds;
+};
+constexpr ResourceDict kResourceDicts[] = {
+    {"/Font", {ResourceKind::Font}},
+    {"/ColorSpace", {ResourceKind::ColorSpace}},
+    {"/ExtGState", {ResourceKind::ExtGState}},
+    {"/Pattern", {ResourceKind::Pattern}},
+    {"/Shading", {ResourceKind::Shading}},
+    {"/XObject", {ResourceKind::Template, ResourceKind::Image, ResourceKind::PostScript}},
+    {"/Properties", {ResourceKind::OCGroup}},
+};
+
+std::string nameKey(ResourceKind kind, std::string_view name) {
+  return static_cast<char>(kind) + std::string(name);
+}
+
+}  // namespace
+
+struct PageResources::Index {
+  std::unordered_map<const CBaseResource*, size_t> places;
+  std::unordered_map<std::string, size_t> names;
+};
+
+PageResources::PageResources() = default;
+PageResources::~PageResources() = default;
+
+size_t PageResources::find(const CBaseResource& resource) const {
+  if (lastFound_ < uses_.size() && uses_[lastFound_].resource == &resource) return lastFound_;
+  if (index_) {
+    const auto found = index_->places.find(&resource);
+    return found == index_->places.end() ? kNone : lastFound_ = found->second;
+  }
+  for (size_t i = 0; i < uses_.size(); ++i) {
+    if (uses_[i].resource == &resource) return lastFound_ = i;
+  }
+  return kNone;
+}
+
+ResourceUse& PageResources::useOf(CBaseResource& resource) {
+  size_t place = find(resource);
+  if (place == kNone) {
+    place = lastFound_ = uses_.size();
+    uses_.push_back({.resource = &resource});
+    kinds_ |= 1u << static_cast<int>(resource.GetResType());
+  }
+  return uses_[place];
+}
+
+// Takes in a new entry, or new names of an old one.
+void PageResources::addToIndex(size_t place) {
+  if (!index_) {
+    if (uses_.size() <= kShortList) return;
+    index_ = std::make_unique<Index>();
+    for (size_t i = 0; i < uses_.size(); ++i) addToIndex(i);
+    return;
+  }
+  const ResourceUse& use = uses_[place];
+  if (!use.resource) return;
+  index_->places[use.resource] = place;
+  const auto add = [&](const std::string& name) {
+    size_t& owner = index_->names.try_emplace(nameKey(use.resource->GetResType(), name), place).first->second;
+    if (!uses_[owner].resource || !uses_[owner].MatchResourceNameStr(name)) owner = place;
+  };
+  if (use.ownName) add(use.resource->GetResName());
+  for (const std::string& alias : use.aliases) add(alias);
+}
+
+int32_t PageResources::AddResource(CBaseResource& resource) {
+  const ResourceKind kind = resource.GetResType();
+  if (kind == ResourceKind::Page || kind > ResourceKind::Template) return kNoSuchKind;
+  useOf(resource).ownName = true;
+  addToIndex(lastFound_);
+  return 0;
+}
+
+int32_t PageResources::AddResourceAs(CBaseResource& resource, std::string_view name) {
+  const ResourceKind kind = resource.GetResType();
+  if (kind == ResourceKind::Page || kind > ResourceKind::Template) return kNoSuchKind;
+  if (FindResourceByName(kind, name)) return 0;
+  useOf(resource).AddResourceAlias(name);
+  addToIndex(lastFound_);
+  return 0;
+}
+
+void PageResources::RemoveResource(const CBaseResource& resource) {
+  const size_t place = find(resource);
+  if (place == kNone) return;
+  uses_[place] = {};
+  if (index_) index_->places.erase(&resource);
+}
+
+void PageResources::ClearResources() {
+  uses_.clear();
+  index_.reset();
+  kinds_ = 0;
+}
+
+const ResourceUse* PageResources::NextResource(size_t& place, ResourceKind kind) const {
+  while (place < uses_.size()) {
+    const ResourceUse& use = uses_[place++];
+    if (use.resource && use.resource->GetResType() == kind && use.resource->IsInUse()) return &use;
+  }
+  return nullptr;
+}
+
+const ResourceUse* PageResources::FindResourceUse(const CBaseResource& resource) const {
+  const size_t place = find(resource);
+  return place == kNone ? nullptr : &uses_[place];
+}
+
+CBaseResource* PageResources::FindResourceByName(ResourceKind kind, std::string_view name) const {
+  const auto matches = [&](const ResourceUse& use) {
+    return use.resource && use.resource->GetResType() == kind && use.MatchResourceNameStr(name);
+  };
+  if (index_) {
+    const auto found = index_->names.find(nameKey(kind, name));
+    if (found == index_->names.end() || !matches(uses_[found->second])) return nullptr;
+    return uses_[found->second].resource;
+  }
+  for (const ResourceUse& use : uses_) {
+    if (matches(use)) return use.resource;
+  }
+  return nullptr;
+}
+
+CBaseResource* PageResources::GetDefaultCMYK() const {
+  return FindResourceByName(ResourceKind::ColorSpace, "/DefaultCMYK");
+}
+CBaseResource* PageResources::GetDefaultRGB() const {
+  return FindResourceByName(ResourceKind::ColorSpace, "/DefaultRGB");
+}
+
+void PageResources::writeResources(KeyWriter& keys) const {
+  SubDict resources = keys.Dict("/Resources");
+  resources.Raw("/ProcSet")
+      .Write(Uses(ResourceKind::Image)  ? "[/PDF/Text/ImageB/ImageC/ImageI]"
+             : Uses(ResourceKind::Font) ? "[/PDF/Text]"
+                                        : "[/PDF]");
+  for (const ResourceDict& dict : kResourceDicts) {
+    SubDict entries = resources.DictIfAny(dict.key);
+    for (const ResourceKind kind : dict.kinds) {
+      if (!Uses(kind)) continue;
+      // Other than /Font, a dictionary stays, empty, when all of its resources have gone out of use.
+      if (kind != ResourceKind::Font) entries.Raw("");
+      size_t place = 0;
+      while (const ResourceUse* use = NextResource(place, kind)) {
+        if (use->resource->GetNumber() != 0) use->WriteResourceEntries(entries.Raw(""));
+      }
+    }
+  }
+}
+
+void PageResources::visitResources(const DEDIRO::CBaseObject::PartVisitor& visit) const {
+  for (const ResourceDict& dict : kResourceDicts) {
+    for (const ResourceKind kind : dict.kinds) {
+      size_t place = 0;
+      while (const ResourceUse* use = Uses(kind) ? NextResource(place, kind) : nullptr) visit(use->resource);
+    }
+  }
+}
+
+}  // namespace Vidudi

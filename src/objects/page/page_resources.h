@@ -1,0 +1,60 @@
+// PageResources: what the content of a page, template or pattern uses, with the names under which it does.
+//
+// The resources belong to the document. They are found by the names that they had when they were registered:
+// a resource that gets another name is registered again.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "foundation/errors.h"
+#include "foundation/object.h"
+#include "objects/core/key_writer.h"
+#include "objects/page/resource_use.h"
+
+namespace Vidudi {
+
+constexpr int32_t kNoSuchKind = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 234);
+
+class PageResources {
+ public:
+  PageResources();
+  ~PageResources();
+
+  // Register a use under the resource's own name, or under the name token of a content that came from a file.
+  // A name that the content has given to another resource of the kind stays with that one. Pages cannot be
+  // used as resources: kNoSuchKind.
+  int32_t AddResource(DEDIRO::CBaseResource& resource);
+  int32_t AddResourceAs(DEDIRO::CBaseResource& resource, std::string_view name);
+  void RemoveResource(const DEDIRO::CBaseResource& resource);
+  void ClearResources();
+
+  // Whether a resource of this kind was ever registered.
+  bool Uses(DEDIRO::ResourceKind kind) const { return kinds_ >> static_cast<int>(kind) & 1; }
+  // The next resource of the kind that is in use; null behind the last one. `place` starts at 0.
+  const ResourceUse* NextResource(size_t& place, DEDIRO::ResourceKind kind) const;
+  const ResourceUse* FindResourceUse(const DEDIRO::CBaseResource& resource) const;
+  DEDIRO::CBaseResource* FindResourceByName(DEDIRO::ResourceKind kind, std::string_view name) const;
+  DEDIRO::CBaseResource* GetDefaultCMYK() const;
+  DEDIRO::CBaseResource* GetDefaultRGB() const;
+
+ protected:
+  void writeResources(KeyWriter& keys) const;  // "/Resources"
+  void visitResources(const DEDIRO::CBaseObject::PartVisitor& visit) const;
+
+ private:
+  struct Index;
+  static constexpr size_t kNone = SIZE_MAX;
+  size_t find(const DEDIRO::CBaseResource& resource) const;
+  ResourceUse& useOf(DEDIRO::CBaseResource& resource);
+  void addToIndex(size_t place);
+
+  std::vector<ResourceUse> uses_;  // a removed one leaves an empty entry
+  std::unique_ptr<Index> index_;   // of a long list
+  mutable size_t lastFound_ = 0;
+  uint32_t kinds_ = 0;
+};
+
+}  // namespace Vidudi

@@ -1,0 +1,30 @@
+// CPDFPattern: a colour that is a drawing. A tiling pattern is a content of its own that is repeated; a
+// shading pattern fills with a shading and has neither content nor resources.
+#pragma once
+
+#include "objects/page/page.h"
+
+namespace Vidudi {
+
+enum TPatternType : int32_t { ptColored, ptUnColored, ptShadingPattern };
+enum TTilingType : int32_t { ttConstSpacing, ttNoDistortion, ttFastConstSpacing };
+
+class CPDFPattern : public CPDFPage {
+ public:
+  CPDFPattern() : CPDFPage(512, DEDIRO::ResourceKind::Pattern) { mediaBox = {}; }
+  void Init(TSwapFile* swapFile, int32_t pattern, int32_t tiling, double width, double height);
+
+  int32_t WriteObject(ObjectWriter& writer) override;
+  void VisitParts(const PartVisitor& visit) override;
+
+  int32_t patternType = ptColored;
+  int32_t tilingType = ttNoDistortion;
+  // The distance of the tiles; that of the box unless both are set.
+  double xStep = 0;
+  double yStep = 0;
+  // Of a shading pattern, which cannot do without a shading.
+  DEDIRO::CBaseObject* shading = nullptr;
+  DEDIRO::CBaseObject* extGState = nullptr;
+};
+
+}  // namespace Vidudi

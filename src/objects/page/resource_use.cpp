@@ -1,0 +1,37 @@
+#include "objects/page/resource_use.h"
+
+#include <algorithm>
+
+#include "objects/core/pdf_name.h"
+
+namespace Vidudi {
+
+void ResourceUse::AddResourceAlias(std::string_view name) {
+  if (name == resource->GetResName()) {
+    ownName = true;
+  } else if (std::find(aliases.begin(), aliases.end(), name) == aliases.end()) {
+    aliases.emplace_back(name);
+  }
+}
+
+bool ResourceUse::MatchResourceName(std::string_view content) const {
+  return MatchResourceNameStr(nameAtStart(content));
+}
+
+bool ResourceUse::MatchResourceNameStr(std::string_view name) const {
+  if (name.empty()) return false;
+  return (ownName && name == resource->GetResName()) ||
+         std::find(aliases.begin(), aliases.end(), name) != aliases.end();
+}
+
+int32_t ResourceUse::WriteResourceEntries(DEDIRO::CStream& out) const {
+  const auto write = [&](const std::string& name) {
+    out.Write(name);
+    out.Printf(" %u 0 R", resource->GetNumber());
+  };
+  for (const std::string& alias : aliases) write(alias);
+  if (ownName) write(resource->GetResName());
+  return out.GetError();
+}
+
+}  // namespace Vidudi

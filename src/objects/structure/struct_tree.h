@@ -1,0 +1,219 @@
+// The logical structure of a tagged document: a tree of elements (paragraphs, figures, tables ...) whose
+// leaves are marked pieces of content, annotations and fields.
+//
+//   CPDFStructTreeRoot tree;
+//   tree.OpenContentTag(page, btP, {.language = TDualString("en")});  // draw, then end it with "EMC\n"
+//   link.structParent = tree.AddAnnotElem(link, page);
+//
+// What is tagged here makes a flat tree: each element is a child of the root. Imported trees keep their
+// shape. The document owns the tree and the tree its elements; pages and other objects are only referred to,
+// and are numbered before the tree is written.
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <memory>
+#include <optional>
+#include <variant>
+#include <vector>
+
+#include "foundation/object.h"
+#include "foundation/text/text.h"
+#include "objects/core/name_tree.h"
+#include "objects/core/pdf_name.h"
+#include "objects/structure/struct_attributes.h"
+
+namespace Vidudi {
+
+class CPDFPage;
+class CPDFStructElem;
+
+enum TPDFBaseTag : int32_t {
+  btArt,
+  btArtifact,  // content without a meaning, such as page numbers; makes no element
+  btAnnot,
+  btBibEntry,
+  btBlockQuote,
+  btCaption,
+  btCode,
+  btDiv,
+  btDocument,
+  btFigure,
+  btForm,
+  btFormula,
+  btH,
+  btH1,
+  btH2,
+  btH3,
+  btH4,
+  btH5,
+  btH6,
+  btIndex,
+  btLink,
+  btList,
+  btListElem,
+  btListText,
+  btNote,
+  btP,
+  btPart,
+  btQuote,
+  btReference,
+  btSection,
+  btSpan,
+  btTable,
+  btTableDataCell,
+  btTableHeader,
+  btTableRow,
+  btTOC,
+  btTOCEntry,
+};
+
+// The kids of an element. One whose target is not in the file is left out.
+
+// Marked content of the element's page.
+struct CPDFStructMCID {
+  int32_t mcid;
+};
+// Marked content of a page, or of a stream that is shown there.
+struct CPDFStructMCR {
+  int32_t mcid;
+  CPDFPage* page = nullptr;                    // null: the element's page
+  DEDIRO::CBaseObject* stream = nullptr;       // the template that has the content
+  DEDIRO::CBaseObject* streamOwner = nullptr;  // for instance the annotation with that appearance
+};
+// An annotation, a field, an image or a template as one piece.
+struct CPDFStructOBJR {
+  DEDIRO::CBaseObject* object;
+  CPDFPage* page = nullptr;
+};
+struct CPDFStructElemRef {
+  CPDFStructElem* element;
+};
+using StructKid = std::variant<CPDFStructMCID, CPDFStructMCR, CPDFStructOBJR, CPDFStructElemRef>;
+
+struct TStructClassName {
+  TPDFName name;
+  std::optional<int32_t> revision;
+};
+
+// What only some elements have.
+struct StructDetails {
+  DEDIRO::TDualString actualText;
+  DEDIRO::TDualString alternate;  // describes what is no text
+  DEDIRO::TDualString expansion;  // of an abbreviation
+  DEDIRO::TDualString id;
+  DEDIRO::TDualString language;
+  DEDIRO::TDualString title;
+  std::vector<std::unique_ptr<CPDFStructElemAttr>> attributes;
+  std::vector<TStructClassName> classes;
+  std::optional<int32_t> revision;
+};
+
+class CPDFStructElem : public DEDIRO::CBaseObject {
+ public:
+  int32_t WriteObject(ObjectWriter& writer) override;
+  void VisitParts(const PartVisitor& visit) override;
+
+  StructDetails& AddDetails();  // or those that it has
+
+  TPDFName type;
+  DEDIRO::CBaseObject* parent = nullptr;  // the root or an element
+  CPDFPage* page = nullptr;
+  std::vector<StructKid> kids;
+  std::unique_ptr<StructDetails> details;
+};
+
+// The elements of the marked content of one page or template, by MCID. Null where there is none.
+class CPDFStructElemChildren : public DEDIRO::CBaseObject {
+ public:
+  int32_t WriteObject(ObjectWriter& writer) override;
+
+  std::vector<CPDFStructElem*> elements;
+  CPDFPage* placedOn = nullptr;  // for a template: the first page that showed it
+};
+
+// Leads from the "/StructParents" of a page or template, and from the "/StructParent" of an object, back to
+// the elements.
+class StructParentTree : public DEDIRO::CBaseObject {
+ public:
+  struct Entry {
+    CPDFStructElem* element = nullptr;                 // of an object
+    std::unique_ptr<CPDFStructElemChildren> children;  // or of marked content
+  };
+
+  int64_t GetNextKey() const { return entries.empty() ? 0 : entries.rbegin()->first + int64_t{1}; }
+  // A new entry behind all others.
+  std::pair<const int32_t, Entry>& Add();
+  CPDFStructElemChildren* FindChildren(int32_t key) const;
+
+  uint32_t AssignNumber(uint32_t next, bool defer, bool assign) override;
+  int32_t WriteObject(ObjectWriter& writer) override;
+  void VisitParts(const PartVisitor& visit) override;
+
+  std::map<int32_t, Entry> entries;
+
+ private:
+  std::vector<std::pair<int32_t, const DEDIRO::CBaseObject*>> written_;
+  NameTree tree_;
+};
+
+// Leads from an ID to its element.
+class StructIDTree : public DEDIRO::CBaseObject {
+ public:
+  void Collect(const std::deque<CPDFStructElem>& elements);
+  bool empty() const { return sorted_.empty(); }
+
+  uint32_t AssignNumber(uint32_t next, bool defer, bool assign) override;
+  int32_t WriteObject(ObjectWriter& writer) override;
+
+ private:
+  std::vector<const CPDFStructElem*> sorted_;
+  NameTree tree_;
+};
+
+struct StructTexts {
+  DEDIRO::TDualString language = {};
+  DEDIRO::TDualString alternate = {};
+  DEDIRO::TDualString expansion = {};
+};
+
+class CPDFStructTreeRoot : public DEDIRO::CBaseObject {
+ public:
+  // Opens marked content at the end of the page's or template's content, and makes its element. In patterns,
+  // which are no part of the structure, the mark alone is written. 0 or a negative code.
+  int32_t OpenContentTag(CPDFPage& content, int32_t tag, const StructTexts& texts = {});
+  // The tagged content of a template is read on the page that shows it first. To be told whenever a template
+  // is placed; false when its content has no tags, so that it may be tagged as one piece.
+  bool PlaceTemplate(const CPDFPage& form, CPDFPage& target);
+  // Makes the element of an annotation or a form field. Returns the value of the object's "/StructParent".
+  int32_t AddAnnotElem(DEDIRO::CBaseObject& object, CPDFPage& page);
+
+  // Elements for an importer, who sets their parent and lists them as kids.
+  CPDFStructElem& AddElement() { return elements_.emplace_back(); }
+  // A tree without elements is not worth writing.
+  bool empty() const { return elements_.empty(); }
+
+  // "/MarkInfo" of the catalogue.
+  void WriteMarkInfo(KeyWriter& catalogue) const;
+
+  uint32_t AssignNumber(uint32_t next, bool defer, bool assign) override;
+  int32_t WriteObject(ObjectWriter& writer) override;
+  void VisitParts(const PartVisitor& visit) override;
+
+  bool marked = false;  // the document is a tagged PDF
+  bool suspects = false;
+  bool userProperties = false;
+  std::vector<CPDFStructElem*> kids;
+  StructParentTree parentTree;
+  CPDFStructClassMap classMap;
+  CPDFStructRoleMap roleMap;
+
+ private:
+  CPDFStructElem& addKid(std::string_view type, CPDFPage* page, StructKid kid);
+
+  std::deque<CPDFStructElem> elements_;
+  StructIDTree idTree_;
+};
+
+}  // namespace Vidudi

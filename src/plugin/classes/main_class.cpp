@@ -1,0 +1,87 @@
+#include "plugin/classes/main_class.h"
+
+#include <cstdarg>
+#include <new>
+
+#include "plugin/events.h"
+#include "plugin/script_errors.h"
+#include "plugin/script_values.h"
+
+namespace plugin {
+
+void TraceWrite(FILE* trace, const char* format, ...) {
+  if (!trace) return;
+  va_list arguments;
+  va_start(arguments, format);
+  std::vfprintf(trace, format, arguments);
+  va_end(arguments);
+  std::fflush(trace);
+}
+
+namespace {
+
+void PDFConstructor(HostObject* object) {
+  PDFData& pdf = pdfData(object);
+  try {
+    pdf.engine = rbpdfCreateInstance();
+  } catch (const std::bad_alloc&) {  // the object's methods report it
+  }
+  if (!pdf.engine) return;
+  pdf.RaiseErrorEvent = MainEvents::handler<"Error">(object) != nullptr;
+  pdf.RaiseException = !pdf.RaiseErrorEvent;
+  rbpdfSetOnErrorProc(pdf.engine, object, &MyTErrorProc);
+  if (MainEvents::handler<"PageBreak">(object))
+    rbpdfSetOnPageBreakProc(pdf.engine, object, &MyTOnPageBreakProc);
+  if (MainEvents::handler<"InitProgress">(object) || MainEvents::handler<"Progress">(object))
+    rbpdfSetProgressProc(pdf.engine, object, &MyInitProgressProc, &MyProgressProc);
+}
+
+void closeTrace(PDFData& pdf) {
+  if (FILE* trace = std::exchange(pdf.trace, nullptr)) std::fclose(trace);
+  ObjectRef::adopt(std::exchange(pdf.traceFile, nullptr));
+}
+
+void PDFDestructor(HostObject* object) {
+  PDFData& pdf = pdfData(object);
+  TraceWrite(pdf.trace, "%s\n", "PDFDestructor");
+  // Nobody is left to hear of an error.
+  pdf.RaiseErrorEvent = pdf.RaiseException = false;
+  rbpdfDeleteInstance(std::exchange(pdf.engine, nullptr));
+  closeTrace(pdf);
+}
+
+// An item whose file cannot be made leaves the log as it is.
+void SetTraceFile(HostObject* object, intptr_t, HostObject* item) {
+  PDFData& pdf = pdfData(object);
+  if (!item) return closeTrace(pdf);
+  FILE* trace = std::fopen(FolderItemToPath(item).c_str(), "wb");
+  if (!trace) return;
+  closeTrace(pdf);
+  pdf.trace = trace;
+  pdf.traceFile = ObjectRef(item).release();
+}
+
+// The log's stream is no object of the host.
+HostObject* GetTraceHandle(HostObject*) { return nullptr; }
+
+PropertyDefinition properties[] = {
+    FIELD("RaiseException", "Boolean", PDFData, RaiseException),
+    FIELD("RaiseErrorEvent", "Boolean", PDFData, RaiseErrorEvent),
+    READ_ONLY_FIELD("Handle", "Integer", PDFData, engine),
+    PROPERTY("PageCoords", "Integer", &GetPageCoords, &SetPageCoords),
+    SET_FIELD("TraceFile", "Folderitem", PDFData, traceFile, &SetTraceFile),
+    READ_ONLY("TraceHandle", "Folderitem", &GetTraceHandle),
+};
+
+}  // namespace
+
+ClassDefinition mainClass = {
+    .name = "VaveraZuri",
+    .dataSize = sizeof(PDFData),
+    .constructor = &PDFConstructor,
+    .destructor = &PDFDestructor,
+    .properties = properties,
+    .events = MainEvents::records,
+};
+
+}  // namespace plugin

@@ -1,0 +1,58 @@
+#include "plugin/classes/value_classes.h"
+
+#include "plugin/method_table.h"
+
+namespace plugin {
+
+namespace {
+
+MatrixData& matrix(HostObject* object) { return instanceData<MatrixData>(object, matrixClass); }
+
+PropertyDefinition matrixProperties[] = {
+    FIELD("a", "Double", MatrixData, a), FIELD("b", "Double", MatrixData, b),
+    FIELD("c", "Double", MatrixData, c), FIELD("d", "Double", MatrixData, d),
+    FIELD("x", "Double", MatrixData, x), FIELD("y", "Double", MatrixData, y),
+};
+
+MethodDefinition matrixMethods[] = {
+    FUNCTION("Constructor", [](HostObject* object) { matrix(object) = {}; }),
+    FUNCTION(
+        "Constructor(other as VidudiMatrixVeva)",
+        [](HostObject* object, HostObject* other) { matrix(object) = other ? matrix(other) : MatrixData(); }),
+    FUNCTION("Constructor(a as double, b as double, c as double, d as double, x as double, y as double)",
+             [](HostObject* object, double a, double b, double c, double d, double x, double y) {
+               matrix(object) = {a, b, c, d, x, y};
+             }),
+};
+
+PropertyDefinition rectProperties[] = {
+    FIELD("Left", "Double", RectData, left),
+    FIELD("Top", "Double", RectData, top),
+    FIELD("Right", "Double", RectData, right),
+    FIELD("Bottom", "Double", RectData, bottom),
+};
+
+PropertyDefinition intRectProperties[] = {
+    FIELD("Left", "Integer", IntRectData, left),
+    FIELD("Top", "Integer", IntRectData, top),
+    FIELD("Right", "Integer", IntRectData, right),
+    FIELD("Bottom", "Integer", IntRectData, bottom),
+};
+
+}  // namespace
+
+DEDIRO::Matrix matrixOf(HostObject* object) {
+  const MatrixData& m = matrix(object);
+  return {m.a, m.b, m.c, m.d, m.x, m.y};
+}
+
+ClassDefinition matrixClass = {.name = "VidudiMatrixVeva",
+                               .dataSize = sizeof(MatrixData),
+                               .properties = matrixProperties,
+                               .methods = matrixMethods};
+ClassDefinition rectClass = {
+    .name = "VidudiPDFRectVeva", .dataSize = sizeof(RectData), .properties = rectProperties};
+ClassDefinition intRectClass = {
+    .name = "VidudiRectVeva", .dataSize = sizeof(IntRectData), .properties = intRectProperties};
+
+}  // namespace plugin

@@ -1,0 +1,28 @@
+// Script classes that carry values by copy: a script makes, changes and passes them freely. Their instance
+// data is the value, which the host reads and writes by itself.
+#pragma once
+
+#include "foundation/math/matrix.h"
+#include "plugin/host_interface.h"
+
+namespace plugin {
+
+// [a b c d x y], as PDF writes it.
+struct MatrixData {
+  double a, b, c, d, x, y;
+};
+struct RectData {
+  double left, bottom, right, top;
+};
+// In pixels, top-down.
+struct IntRectData {
+  intptr_t left, top, right, bottom;
+};
+
+DEDIRO::Matrix matrixOf(HostObject* object);
+
+extern ClassDefinition matrixClass;
+extern ClassDefinition rectClass;
+extern ClassDefinition intRectClass;
+
+}  // namespace plugin

@@ -1,0 +1,99 @@
+#include "plugin/methods/shared.h"
+
+#include "api/rbpdf.h"
+#include "plugin/classes/font_classes.h"
+#include "plugin/method_table.h"
+
+namespace plugin {
+
+namespace {
+
+// A font style has its width class in bits 8 to 11 and its weight in bits 20 to 29.
+constexpr intptr_t kWeightBits = 0x3FF00000;
+
+constexpr intptr_t byteOf(intptr_t packed, int place) { return packed >> (8 * place) & 0xFF; }
+constexpr intptr_t signedByteOf(intptr_t packed, int place) {
+  return static_cast<int8_t>(byteOf(packed, place));
+}
+
+intptr_t pack(intptr_t low, intptr_t middle, intptr_t high) {
+  return byteOf(low, 0) | byteOf(middle, 0) << 8 | byteOf(high, 0) << 16;
+}
+
+// The errors "a password is needed" and "the open, the owner or the password is wrong".
+uint32_t isWrongPassword(intptr_t code) {
+  return code <= -intptr_t{0x400000B2} && code >= -intptr_t{0x400000B5};
+}
+
+// A script has a font's address from the event EnumDocFont; one that is out of date gives nothing.
+const void* fontAt(intptr_t address) { return reinterpret_cast<const void*>(address); }
+
+HostString* translateRawCode(intptr_t font, HostString* text, double* width, bool* decoded,
+                             double charSpacing, double wordSpacing, double textScale) {
+  *width = 0;
+  *decoded = false;
+  const StringArg codes(text);
+  char16_t units[32];
+  uint32_t count = 0, isDecoded = 0;
+  const int32_t taken =
+      rbpdfTranslateRawCode(fontAt(font), codes.GetRaw(), static_cast<uint32_t>(codes.GetRawLength()), width,
+                            units, &count, &isDecoded, static_cast<float>(charSpacing),
+                            static_cast<float>(wordSpacing), static_cast<float>(textScale));
+  if (taken <= 0) return nullptr;
+  *decoded = isDecoded != 0;
+  return BuildHostStringUTF16({units, count}).release();
+}
+
+HostString* translateString(intptr_t font, HostString* text, intptr_t) {
+  const StringArg codes(text);
+  std::u16string units(4 * codes.GetRawLength(), u'\0');
+  const int32_t count =
+      rbpdfTranslateString(fontAt(font), codes.GetRaw(), static_cast<uint32_t>(codes.GetRawLength()),
+                           units.data(), static_cast<uint32_t>(units.size()));
+  units.resize(std::min<size_t>(units.size(), static_cast<size_t>(count)));
+  return BuildHostStringUTF16(units).release();
+}
+
+HostObject* getFont(intptr_t address) {
+  Vidudi::TPDFFont font;
+  return rbpdfGetFont(fontAt(address), &font) ? makeFontObject(font).release() : nullptr;
+}
+
+uint32_t packCMYK(intptr_t cyan, intptr_t magenta, intptr_t yellow, intptr_t key) {
+  return static_cast<uint32_t>(byteOf(cyan, 0) << 24 | pack(key, yellow, magenta));
+}
+
+}  // namespace
+
+std::vector<MethodDefinition> sharedMethods = {
+    SHARED(
+        "TranslateRawCode(IFont as integer, text as string, byref Width as double, byref Decoded as boolean, "
+        "CharSpacing as double, WordSpacing as double, TextScale as double) as string",
+        &translateRawCode),
+    SHARED("TranslateString(IFont as integer, text as string, flags as integer) as string", &translateString),
+    SHARED("GetFont(IFont as integer) as vidudiFontVeva", &getFont),
+    SHARED("GetSpaceWidth(IFont as integer, FontSize as double) as double",
+           [](intptr_t font, double size) { return rbpdfGetSpaceWidth(fontAt(font), size); }),
+    SHARED("WidthFromStyle(s as integer) as integer", [](intptr_t s) { return s >> 8 & 0xF; }),
+    SHARED("WeightFromStyle(s as integer) as integer", [](intptr_t s) { return (s & kWeightBits) >> 20; }),
+    SHARED("WidthToStyle(s as integer) as integer", [](intptr_t s) { return s << 8; }),
+    SHARED("WeightToStyle(s as integer) as integer", [](intptr_t s) { return s << 20; }),
+    SHARED("IsWrongPwd(errCode as integer) as boolean", &isWrongPassword),
+    SHARED("GetVidudiVersion as string",
+           [] { return BuildHostString(rbpdfGetVidudiVersion(), kASCII).release(); }),
+    SHARED("RGB(R as integer, G as integer, B as integer) as integer", &pack),
+    SHARED("LAB(L as integer, A as integer, B as integer) as integer", &pack),
+    SHARED("CMYK(C as integer, M as integer, Y as integer, K as integer) as UInt32", &packCMYK),
+    SHARED("RofRGB(RGB as integer) as integer", [](intptr_t rgb) { return byteOf(rgb, 0); }),
+    SHARED("GofRGB(RGB as integer) as integer", [](intptr_t rgb) { return byteOf(rgb, 1); }),
+    SHARED("BofRGB(RGB as integer) as integer", [](intptr_t rgb) { return byteOf(rgb, 2); }),
+    SHARED("LofLAB(LAB as integer) as integer", [](intptr_t lab) { return byteOf(lab, 0); }),
+    SHARED("AofLAB(LAB as integer) as integer", [](intptr_t lab) { return signedByteOf(lab, 1); }),
+    SHARED("BofLAB(LAB as integer) as integer", [](intptr_t lab) { return signedByteOf(lab, 2); }),
+    SHARED("CofCMYK(CMYK as UInt32) as integer", [](uint32_t cmyk) { return byteOf(cmyk, 3); }),
+    SHARED("MofCMYK(CMYK as UInt32) as integer", [](uint32_t cmyk) { return byteOf(cmyk, 2); }),
+    SHARED("YofCMYK(CMYK as UInt32) as integer", [](uint32_t cmyk) { return byteOf(cmyk, 1); }),
+    SHARED("KofCMYK(CMYK as UInt32) as integer", [](uint32_t cmyk) { return byteOf(cmyk, 0); }),
+};
+
+}  // namespace plugin
