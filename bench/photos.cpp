@@ -44,7 +44,7 @@ void writePhoto(const fs::path& path) {
   }
   DEDIRO::CStream file;
   file.Open(path.c_str(), "wb");
-  DEDIRO::CJPGEncoder(file).Encode(photo, DEDIRO::cfJPEG, 1, 90);
+  DEDIRO::CJPGEncoder(file).Encode(photo, Vidudi::cfJPEG, 1, 90);
 }
 
 void placePhotos(const std::vector<std::string>& photos, const std::string& output) {

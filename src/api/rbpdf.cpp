@@ -2,7 +2,6 @@
 
 #include "content/fonts/describe.h"
 #include "document/cpdf.h"
-#include "document/version.h"
 
 IPDF* rbpdfCreateInstance() { return new Vidudi::CPDF; }  // the caller owns it until rbpdfDeleteInstance
 
@@ -12,7 +11,7 @@ int32_t rbpdfDeleteInstance(IPDF* pdf) {
   return 1;
 }
 
-const char* rbpdfGetVidudiVersion() { return Vidudi::kVidudiVersion; }
+const char* rbpdfGetVidudiVersion() { return Vidudi::VIDUDI_VERSIONSTRING; }
 
 int32_t rbpdfGetFont(const void* font, Vidudi::TPDFFont* record) {
   const Vidudi::LiveFont live = Vidudi::FindLiveFont(font);

@@ -7,8 +7,6 @@ namespace {
 
 using namespace DEDIRO;
 
-constexpr int32_t kOpenPath = errorCode(E_SYNTAX_ERROR, 123);
-
 }  // namespace
 
 int32_t CPDF::Append() {

@@ -24,17 +24,6 @@
 
 namespace Vidudi {
 
-constexpr int32_t kNoOpenPage = DEDIRO::errorCode(DEDIRO::E_SYNTAX_ERROR, 100);
-constexpr int32_t kNoActiveFont = DEDIRO::errorCode(DEDIRO::E_SYNTAX_ERROR, 101);
-constexpr int32_t kNoDocument = DEDIRO::errorCode(DEDIRO::E_FATAL_ERROR, 102);
-constexpr int32_t kPageIsOpen = DEDIRO::errorCode(DEDIRO::E_SYNTAX_ERROR, 103);
-constexpr int32_t kInvalidValue = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 115);
-constexpr int32_t kInvalidHandle = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 140);
-constexpr int32_t kEmptyText = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 150);
-constexpr int32_t kNullPointer = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 232);
-constexpr int32_t kUnknownConstant = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 234);
-constexpr int32_t kWindowsOnly = DEDIRO::errorCode(DEDIRO::E_SYNTAX_ERROR, 267);
-
 struct ImageInsertion;  // content/image/insert.cpp
 
 class CPDF final : public IPDF {
@@ -117,9 +106,9 @@ int32_t CPDF::codeOf(Work work) {
   } catch (const DEDIRO::CDrvException& e) {
     return e.code();
   } catch (const std::bad_alloc&) {
-    return DEDIRO::kOutOfMemory;
+    return kOutOfMemory;
   } catch (const std::exception&) {
-    return DEDIRO::kUnknownError;
+    return kUnknownError;
   }
 }
 

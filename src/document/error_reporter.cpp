@@ -1,6 +1,5 @@
 #include "document/error_reporter.h"
 
-#include "document/error_messages.h"
 #include "foundation/errors.h"
 #include "foundation/syntax/format.h"
 
@@ -11,7 +10,6 @@ using namespace DEDIRO;
 
 constexpr uint32_t kTypes = 0x7E000000;
 constexpr size_t kLongestMessage = 512;
-constexpr size_t kNameFormat = 4;  // "%s: "
 
 struct Message {
   const char* text;  // null for a number without a message
@@ -19,17 +17,21 @@ struct Message {
 };
 
 Message findMessage(uint32_t number) {
-  if (number >= kFirstDriverMessage && number < kFirstDriverMessage + kDriverMessages.size()) {
-    return {kDriverMessages[number - kFirstDriverMessage],
-            static_cast<int32_t>(number - kFirstDriverMessage)};
+  const char* text = nullptr;
+  switch (number) {
+#define ERROR_ROW(name, row, type, message) \
+  case row:                                 \
+    text = message;                         \
+    break;
+#include "foundation/errors.inc"
+#undef ERROR_ROW
   }
-  const int32_t index = static_cast<int32_t>(number - kFirstMessage);
-  return {number - kFirstMessage < kMessages.size() ? kMessages[number - kFirstMessage] : nullptr, index};
+  return {text, static_cast<int32_t>(number - (text && number >= 1100 ? 1100 : 100))};
 }
 
 std::string formatMessage(const char* text, const char* operation, bool withName, va_list values) {
   char buffer[kLongestMessage + 1];
-  FormatV(buffer, buffer + kLongestMessage, text ? text + kNameFormat : "Unknown error!", values);
+  FormatV(buffer, buffer + kLongestMessage, text ? text : "Unknown error!", values);
   return withName ? std::string(operation) + ": " + buffer : buffer;
 }
 
@@ -40,8 +42,6 @@ bool stopsProcessing(uint32_t types, uint32_t mode) {
 }
 
 }  // namespace
-
-bool isFatal(int32_t code) { return code < 0 && static_cast<uint32_t>(-code) & E_FATAL_ERROR; }
 
 int32_t reportError(ErrorState& state, TErrorProc callback, const void* data, int32_t code,
                     const char* operation, va_list values, bool& stop) {
@@ -67,10 +67,8 @@ int32_t reportError(ErrorState& state, TErrorProc callback, const void* data, in
 
 const char* lastErrorMessage(ErrorState& state) {
   if (state.last == 0) return nullptr;
-  const uint32_t index = (static_cast<uint32_t>(-state.last) & ~kTypes) - kFirstMessage;
-  if (index >= kMessages.size() || !kMessages[index]) return "Unknown error code";
-  state.message = kMessages[index] + kNameFormat;
-  return state.message.c_str();
+  const char* text = errorNumber(state.last) < 1100 ? findMessage(errorNumber(state.last)).text : nullptr;
+  return text ? text : "Unknown error code";
 }
 
 }  // namespace Vidudi

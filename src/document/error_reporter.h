@@ -6,30 +6,16 @@
 #include <cstdint>
 #include <string>
 
+#include "public/constants.h"
 #include "public/records.h"
 
 namespace Vidudi {
-
-// Error types that stop processing; emNoFuncNames leaves the operation's name out of the messages.
-enum EErrMode : uint32_t {
-  emIgnoreAll = 0,
-  emSyntaxError = 1,
-  emValueError = 2,
-  emWarning = 4,
-  emFileError = 8,
-  emFontError = 16,
-  emAllErrors = 0xFFFF,
-  emNoFuncNames = 0x10000000,
-};
 
 struct ErrorState {
   uint32_t mode = emIgnoreAll;
   int32_t last = 0;  // the code reported last, 0 for none
   std::string message;
 };
-
-// True while a fatal error stands; it ends with the next document.
-bool isFatal(int32_t code);
 
 // Reports the code under the operation's name and sets `stop` when the document has to be discarded. While a
 // fatal error stands, nothing happens and that error is the result.

@@ -8,18 +8,9 @@
 #include "fontdriver/font.h"
 #include "foundation/math/matrix.h"
 #include "objects/color/color_value.h"
+#include "public/constants.h"
 
 namespace Vidudi {
-
-enum EPageCoords : int32_t { pcBottomUp, pcTopDown };
-enum EDrawDirection : int32_t { ddCounterClockwise, ddClockwise };
-enum EFontOrigin : int32_t { orDownLeft, orTopLeft };
-enum EBidiMode : int32_t { bmLeftToRight, bmRightToLeft, bmNone };
-enum EGStateFlags : uint32_t {
-  gfRestorePageCoords = 1,
-  gfUseImageColorSpace = 8,  // images keep the colour space of their file
-  gfIgnoreICCProfiles = 16,  // but not its profile
-};
 
 struct TGraphicState {
   DRV_FONT::IFont* font = nullptr;

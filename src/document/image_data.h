@@ -19,7 +19,7 @@ struct ImageData {
   bool allowResample = true;
   bool useTransparency = true;
   uint32_t transparentColor = 0xFFFFFF;
-  int32_t transparentKind = DEDIRO::esDeviceRGB;  // the colour space that the colour was given in
+  int32_t transparentKind = esDeviceRGB;  // the colour space that the colour was given in
 
   // The image file that CreateImage began. The encoder goes before its stream.
   std::unique_ptr<DEDIRO::CStream> output;
@@ -28,7 +28,7 @@ struct ImageData {
 
 // Holds for all documents.
 struct ImagePreferences {
-  int32_t compression = DEDIRO::cfJPEG;
+  int32_t compression = cfJPEG;
   int32_t defBitsPerPixel = 24;
   int32_t jpegQuality = 70;
   int32_t resolution = 150;

@@ -4,7 +4,6 @@
 #include <ctime>
 
 #include "document/cpdf.h"
-#include "document/version.h"
 #include "foundation/syntax/format.h"
 #include "objects/core/key_writer.h"
 #include "objects/core/object_tree.h"
@@ -17,10 +16,7 @@ namespace {
 
 using namespace DEDIRO;
 
-constexpr int32_t kAlreadyOpen = errorCode(E_FATAL_ERROR, 111);
-constexpr int32_t kClosed = errorCode(E_SYNTAX_ERROR, 102);  // not fatal: GetBuffer still has the file
-constexpr int32_t kNotInMemory = errorCode(E_SYNTAX_ERROR, 151);
-constexpr int32_t kCanceled = errorCode(E_WARNING, 216);
+constexpr int32_t kClosed = withType(E_SYNTAX_ERROR, kNoDocument);  // not fatal: GetBuffer still has the file
 constexpr uint32_t kMemoryStep = 65536;
 
 std::string makeDocumentId() {
@@ -38,7 +34,7 @@ int32_t CPDF::CreateNewPDF(const char* path) {
   if (isFatal(errors_.last) && HasDocument() && !setAside_.empty()) setAside();
   errors_.last = 0;
   return Guarded("CreateNewPDF", [&] {
-    if (doc_->outStream) return kAlreadyOpen;
+    if (doc_->outStream) return kCannotOpenPDF;
     std::unique_ptr<CStream> out;
     if (path && *path) {
       out = std::make_unique<CStream>();
@@ -50,7 +46,7 @@ int32_t CPDF::CreateNewPDF(const char* path) {
     doc_->id = makeDocumentId();
     doc_->outStream = std::move(out);
     if (!doc_->info.FindDocInfoEntry(diProducer)) {
-      doc_->info.SetDocInfoEntry(diProducer, {}, TDualString(std::string("Vidudi ") + kVidudiVersion));
+      doc_->info.SetDocInfoEntry(diProducer, {}, TDualString(std::string("Vidudi ") + VIDUDI_VERSIONSTRING));
     }
     return 0;
   });

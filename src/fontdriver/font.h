@@ -29,6 +29,7 @@
 #include "fontdriver/text/code_pages.h"
 #include "foundation/object.h"
 #include "foundation/stream.h"
+#include "public/constants.h"
 
 namespace DRV_FONT {
 
@@ -46,17 +47,6 @@ enum class FontKind : int32_t {
   Type3,
 };
 
-// The numbers are the script constants.
-enum EFontType : int32_t { ftMMType1, ftTrueType, ftType0, ftType1, ftType3 };
-enum EFontFileSubtype : int32_t {
-  ffsType1C,
-  ffsCIDFontType0C,
-  ffsOpenType,
-  ffsOpenTypeC,
-  ffsCIDFontType2,
-  ffsNoSubtype = 9,
-};
-
 // How text becomes codes.
 enum class ConversionKind : int32_t {
   SingleByte,    // each byte is a code
@@ -66,9 +56,6 @@ enum class ConversionKind : int32_t {
   GlyphIndexes,  // numbers of glyphs
   ExternalCMap,  // codes of a CMap that the caller chose
 };
-
-constexpr int32_t kBadCodePage = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 141);
-constexpr int32_t kMissingGlyph = DEDIRO::errorCode(DEDIRO::E_FATAL_ERROR, 309);
 
 // What the graphics state adds to the widths of the glyphs; the scaling is a percentage.
 struct TextSpacing {

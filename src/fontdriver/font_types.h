@@ -7,52 +7,17 @@
 #include <memory>
 #include <vector>
 
+#include "public/constants.h"
+
 namespace DRV_FONT {
 
 // A font file, read once. Programs hold it together with spans into it and never open the file again.
 using FontData = std::shared_ptr<const std::vector<uint8_t>>;
 
-// The numbers are the script constants.
-enum ECodePage : int32_t {
-  cp1250 = 0,
-  cp1252 = 2,
-  cp1255 = 5,
-  cp1258 = 8,
-  cp8859_2 = 9,
-  cp8859_8 = 15,
-  cp8859_16 = 21,
-  cpSymbol = 22,  // a symbol font: code + base
-  cp437 = 23,
-  cp874 = 38,
-  cpUnicode = 39,
-  cpCJK_Big5_Uni = 40,  // 40 to 56: multi-byte text that is converted to Unicode
-  cpCJK_JOHAB_Uni = 56,
-  cpShiftJIS = 57,  // 57 to 61: native double-byte codes
-  cpBig5 = 58,
-  cpGB2312 = 59,
-  cpWansung = 60,
-  cpJohab = 61,
-  cpMacRoman = 62,
-  cpAdobeStd = 63,
-  cpInternal = 64,
-  cpGlyphIndexes = 65,
-  cpPDFDocEnc = 66,
-  cpExtCMap = 67,
-  cpDingbats = 68,
-};
-
-// The style word: these bits, the width class (1 to 9) in bits 8-11 and the weight (100 to 1000) from bit 20.
-enum EFontStyle : uint32_t {
-  fsItalic = 1,
-  fsBold = 2,
-  fsUnderlined = 4,
-  fsStriked = 8,
-  fsVerticalMode = 0x10,
-};
+// In a style word, beside the fs constants: bold, whatever the weight says.
+constexpr uint32_t kBoldBit = 2;
 constexpr uint32_t kWidthClassShift = 8;
 constexpr uint32_t kWeightShift = 20;
-constexpr uint32_t fsRegular = 400u << kWeightShift;
-constexpr uint32_t fsBoldWeight = 700u << kWeightShift;
 constexpr uint32_t weightOf(uint32_t style) { return style >> kWeightShift & 0x3FF; }
 
 // Font-wide metrics; lengths are thousandths of an em.

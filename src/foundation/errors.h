@@ -1,34 +1,39 @@
-// Engine error codes. A code is the negation of (message number | type flags); the number is the place of
-// its text in the message table of the document's error reporter.
+// Engine error codes. A code is the negation of (message number | type flags). errors.inc names every error
+// once, with the type that it usually has:
+//
+//   return kNoOpenPage;
+//   return withType(E_WARNING, kNoOpenPage);  // where it is reported as another type
+//   throw CDrvException(kBadXRef);            // from deep inside a reader
 #pragma once
 
 #include <cstdint>
 
-namespace DEDIRO {
+#include "public/constants.h"
 
-enum ErrorType : uint32_t {
-  E_WARNING = 0x02000000,
-  E_SYNTAX_ERROR = 0x04000000,
-  E_VALUE_ERROR = 0x08000000,
-  E_FONT_ERROR = 0x10000000,
-  E_FATAL_ERROR = 0x20000000,
-  E_FILE_ERROR = 0x40000000,
-};
+namespace Vidudi {
+inline namespace constants {
+
+constexpr uint32_t kErrorTypes = 0x7E000000;
 
 constexpr int32_t errorCode(uint32_t type, uint32_t number) { return -static_cast<int32_t>(type | number); }
+constexpr uint32_t errorNumber(int32_t code) { return (0u - static_cast<uint32_t>(code)) & ~kErrorTypes; }
+constexpr uint32_t errorType(int32_t code) { return (0u - static_cast<uint32_t>(code)) & kErrorTypes; }
+constexpr int32_t withType(uint32_t type, int32_t code) { return errorCode(type, errorNumber(code)); }
 
-// The codes that many areas share. An area with codes of its own declares them beside its classes.
-constexpr int32_t kOutOfMemory = errorCode(E_FATAL_ERROR, 113);
-constexpr int32_t kCompressFailed = errorCode(E_FATAL_ERROR, 114);
-constexpr int32_t kUnknownError = errorCode(E_FATAL_ERROR, 105);
-constexpr int32_t kCannotWriteFile = errorCode(E_FATAL_ERROR, 424);
-constexpr int32_t kCannotOpenFile = errorCode(E_FILE_ERROR, 106);
-constexpr int32_t kReadFailed = errorCode(E_FILE_ERROR, 162);
-constexpr int32_t kDecompressFailed = errorCode(E_FILE_ERROR, 170);
-constexpr int32_t kInvalidStreamValues = errorCode(E_FILE_ERROR, 172);
-constexpr int32_t kNoTempFile = errorCode(E_FILE_ERROR, 264);
+// A fatal error discards the document.
+constexpr bool isFatal(int32_t code) { return code < 0 && (errorType(code) & E_FATAL_ERROR) != 0; }
+constexpr int32_t asFatal(int32_t code) { return withType(errorType(code) | E_FATAL_ERROR, code); }
 
-// Thrown by driver code deep inside an operation; the public operation catches and reports it.
+#define ERROR_ROW(name, number, type, message) constexpr int32_t name = errorCode(type, number);
+#include "foundation/errors.inc"
+#undef ERROR_ROW
+
+}  // namespace constants
+}  // namespace Vidudi
+
+namespace DEDIRO {
+
+// Thrown deep inside an operation; the public operation catches and reports it.
 class CDrvException {
  public:
   explicit CDrvException(int32_t code) : code_(code) {}
@@ -37,5 +42,12 @@ class CDrvException {
  private:
   int32_t code_;
 };
+
+// Gives back a result of 0 or more.
+template <typename Result>
+Result throwIfFailed(Result result) {
+  if (result < 0) throw CDrvException(static_cast<int32_t>(result));
+  return result;
+}
 
 }  // namespace DEDIRO

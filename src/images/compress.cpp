@@ -55,7 +55,7 @@ void CompressImage(TImageBuffer& image, CStream& out, int32_t colorKind, int32_t
   filter = EffectiveFilter(image, filter);
   if (filter == cfFlate) return deflate(image, out, level);
   if (isPhoto(filter) && image.bitsPerPixel > 1 && image.bitsPerPixel < 16) {
-    if (colorKind < esDeviceRGB || colorKind > esDeviceGray) throw CDrvException(kImageColorSpaceError);
+    if (colorKind < esDeviceRGB || colorKind > esDeviceGray) throw CDrvException(kInvalidColorSpace);
     ConvertToKind(image, colorKind);
   }
 

@@ -20,11 +20,6 @@
 
 namespace DEDIRO {
 
-constexpr int32_t kImageFormatUnsupported = errorCode(E_FILE_ERROR, 145);
-constexpr int32_t kImageSignatureInvalid = errorCode(E_FILE_ERROR, 159);
-constexpr int32_t kImageColorDepthUnsupported = errorCode(E_VALUE_ERROR, 250);
-constexpr int32_t kImageIndexInvalid = errorCode(E_VALUE_ERROR, 251);
-
 enum ImageFormat : int32_t {
   ifUnknown = 0,
   ifBMP = 1,

@@ -16,20 +16,9 @@
 
 #include "foundation/stream.h"
 #include "images/pixels/pixel_buffer.h"
+#include "public/constants.h"
 
 namespace DEDIRO {
-
-constexpr int32_t kPixelFormatUnsupported = errorCode(E_SYNTAX_ERROR, 1105);
-
-enum CompressionFilter : int32_t {
-  cfFlate = 0,
-  cfJPEG = 1,
-  cfCCITT3 = 2,
-  cfCCITT4 = 3,
-  cfLZW = 4,
-  cfFlateBW = 6,
-  cfJP2K = 7,
-};
 
 enum EncoderFormat : int32_t { efTIFF = 0, efJPEG = 1, efPNG = 2, efBMP = 4, efJPEG2000 = 5 };
 

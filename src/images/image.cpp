@@ -44,7 +44,7 @@ int32_t openPicture(CStream& stream, std::unique_ptr<IDecoder>& decoder) {
 }
 
 void checkKind(int32_t kind) {
-  if (kind < esDeviceRGB || kind > esDeviceGray) throw CDrvException(kImageSpaceInvalid);
+  if (kind < esDeviceRGB || kind > esDeviceGray) throw CDrvException(kInvalidBaseColorSpace);
 }
 
 }  // namespace

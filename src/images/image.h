@@ -21,8 +21,6 @@
 
 namespace DEDIRO {
 
-constexpr int32_t kImageSpaceInvalid = errorCode(E_SYNTAX_ERROR, 359);
-
 // What a document wants of its images.
 struct ImageSettings {
   int32_t compression = cfJPEG;  // CompressionFilter

@@ -32,7 +32,7 @@ std::string_view EncodingGlyphName(char16_t character) {
 std::unique_ptr<CPDFEncoding> CPDFEncoding::PDFDoc() {
   auto encoding = std::make_unique<CPDFEncoding>();
   DRV_FONT::EncodingMap characters{};
-  DRV_FONT::InitCodePageMap(DRV_FONT::cpPDFDocEnc, 0, characters);
+  DRV_FONT::InitCodePageMap(cpPDFDocEnc, 0, characters);
   for (int code = 0x18; code <= 0xFF; ++code) {
     const auto byte = static_cast<uint8_t>(code);
     const std::string_view standard = DRV_FONT::StdEncodingGlyphName(byte);

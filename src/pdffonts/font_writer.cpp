@@ -46,7 +46,7 @@ std::string CPDFFontBase::taggedName() const {
 
 std::string CPDFFontBase::styledFamilyName() const {
   const bool isBold = DRV_FONT::weightOf(GetFileStyle()) > 500;
-  const bool isItalic = GetFileStyle() & DRV_FONT::fsItalic;
+  const bool isItalic = GetFileStyle() & fsItalic;
   const char* style = isBold && isItalic ? ",BoldItalic" : isBold ? ",Bold" : isItalic ? ",Italic" : "";
   return withoutSpaces(DEDIRO::UnicodeToUTF8(GetFamilyName())) + style;
 }
@@ -95,7 +95,7 @@ bool CPDFFontBase::hasEncodingObject() const {
 bool CPDFFontBase::hasToUnicode() const {
   if (IsCIDFont()) return embedded_;
   const int32_t page = GetBaseCodePage();
-  const bool isNamed = page == DRV_FONT::cp1252 || page == DRV_FONT::cpMacRoman;
+  const bool isNamed = page == cp1252 || page == cpMacRoman;
   return !IsSymbolic() && (!isNamed || mapsCodes());
 }
 
@@ -140,9 +140,9 @@ void CPDFFontBase::writeSimpleFont(ObjectDict& font) {
 // The base encoding that suits the code page, and the codes that it does not cover.
 std::unique_ptr<CPDFEncoding> CPDFFontBase::makeEncoding() const {
   const int32_t page = GetBaseCodePage();
-  auto encoding = std::make_unique<CPDFEncoding>(page == DRV_FONT::cp1252       ? BaseEncoding::WinAnsi
-                                                 : page == DRV_FONT::cpMacRoman ? BaseEncoding::MacRoman
-                                                                                : BaseEncoding::None);
+  auto encoding = std::make_unique<CPDFEncoding>(page == cp1252       ? BaseEncoding::WinAnsi
+                                                 : page == cpMacRoman ? BaseEncoding::MacRoman
+                                                                      : BaseEncoding::None);
   const bool isNamed = encoding->base != BaseEncoding::None;
   for (const TGlyph& record : byCode(*glyphManager_)) {
     if (record.code == 0 || record.glyph == glyphManager_->defaultGlyph()) continue;

@@ -15,11 +15,9 @@ namespace {
 
 using DRV_FONT::EncodingMap;
 
-constexpr int32_t kBadFontFile = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 293);
-
 // The first four bytes of the font itself; 0 for data that is too short.
 uint32_t fontTag(const FontSource& source) {
-  const DEDIRO::ByteReader file(*source.data, kBadFontFile);
+  const DEDIRO::ByteReader file(*source.data, kBadFontDictionary);
   uint64_t at = source.offset;
   const uint32_t tag = file.u32(at);
   if (tag != DRV_FONT::sfntTag("ttcf")) return tag;
@@ -36,7 +34,7 @@ bool isSfntTag(uint32_t tag) {
 }  // namespace
 
 std::unique_ptr<CPDFFontBase> CPDFFontBase::Load(uint32_t handle, const FontSource& source) {
-  if (!source.data || source.data->size() < 4) throw DEDIRO::CDrvException(kBadFontFile);
+  if (!source.data || source.data->size() < 4) throw DEDIRO::CDrvException(kBadFontDictionary);
   const uint32_t tag = fontTag(source);
   if (tag == DRV_FONT::sfntTag("OTTO") || tag == DRV_FONT::sfntTag("typ1")) {
     return std::make_unique<CPDFOpenType>(handle, source);
@@ -80,7 +78,7 @@ uint32_t CPDFFontBase::computeFlags() const {
   const int32_t page = GetBaseCodePage();
   const bool hasOwnCodes = embedded_ && GetFontKind() != DRV_FONT::FontKind::Type1
                                ? !IsCIDFont() && mapsCodes()
-                               : page == DRV_FONT::cpSymbol || page == DRV_FONT::cpAdobeStd;
+                               : page == cpSymbol || page == cpAdobeStd;
   return FlagsOf(metrics_) | designFlags() | (hasOwnCodes ? kFontSymbolic : kFontNonsymbolic);
 }
 
@@ -104,9 +102,9 @@ void CPDFFontBase::InitEncoding(DEDIRO::CBaseObject& pdfDocEncoding) {
   if (GetFontKind() == DRV_FONT::FontKind::Type1 && !metrics_.symbolic) {
     sharedEncoding_ = &pdfDocEncoding;
     EncodingMap encoding{};
-    DRV_FONT::InitCodePageMap(DRV_FONT::cpPDFDocEnc, 0, encoding);
+    DRV_FONT::InitCodePageMap(cpPDFDocEnc, 0, encoding);
     glyphManager_->Truncate(0);
-    startSimpleFont(DRV_FONT::cpPDFDocEnc, encoding);
+    startSimpleFont(cpPDFDocEnc, encoding);
     flags_ = computeFlags();
   }
   useAllCodes();

@@ -27,13 +27,13 @@ namespace Vidudi {
 
 // A font program and how it is to be used.
 struct FontSource {
-  DRV_FONT::FontData data;               // the whole file
-  uint64_t offset = 0;                   // where the font begins in it
-  int32_t collectionIndex = -1;          // member of a collection; below 0: the first
-  uint32_t style = DRV_FONT::fsRegular;  // as asked for
-  uint32_t fileStyle = 0;                // as the font catalogue has it; 0: as the program says
-  bool embed = true;                     // other code pages than 1252 and Mac Roman embed in any case
-  int32_t codePage = DRV_FONT::cp1252;
+  DRV_FONT::FontData data;       // the whole file
+  uint64_t offset = 0;           // where the font begins in it
+  int32_t collectionIndex = -1;  // member of a collection; below 0: the first
+  uint32_t style = fsRegular;    // as asked for
+  uint32_t fileStyle = 0;        // as the font catalogue has it; 0: as the program says
+  bool embed = true;             // other code pages than 1252 and Mac Roman embed in any case
+  int32_t codePage = cp1252;
   TCMapEntry* cmaps = nullptr;  // external CMap, in place of a code page; must outlive the font
   bool isImported = false;      // the program of a font in an imported document: it may lack much
 };

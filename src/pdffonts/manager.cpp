@@ -78,12 +78,12 @@ IFont* CPDFFontManager::SelectFont(FontList& fonts, const FontRequest& request, 
   // An exact style ends the search, of others the nearest is kept; of equal ones the later.
   HostFont nearest;
   for (const int32_t type : searchOrder) {
-    if (type == DRV_FONT::fbtStdFont) {
+    if (type == fbtStdFont) {
       if (IFont* font = createStdFont(fonts, request, error)) return font;
     }
-    const bool isFile = type >= DRV_FONT::fbtTrueType && type <= DRV_FONT::fbtOpenType;
-    if (!isFile || (request.cmaps && type == DRV_FONT::fbtType1)) continue;
-    const auto match = hostFonts.FindFont(static_cast<DRV_FONT::EFontBaseType>(type), request.name, style);
+    const bool isFile = type >= fbtTrueType && type <= fbtOpenType;
+    if (!isFile || (request.cmaps && type == fbtType1)) continue;
+    const auto match = hostFonts.FindFont(static_cast<EFontBaseType>(type), request.name, style);
     if (!match.font) continue;
     if (request.cmaps && match.font->collection && !hasCollection(*request.cmaps, *match.font->collection)) {
       error = kOtherCollection;
@@ -178,14 +178,14 @@ IFont* CPDFFontManager::FindSubstituteFont(FontList& formFonts, std::string_view
     return font;
   };
   // "Times-Roman" is the name of a font, but no family has it.
-  const bool nameFirst = style == DRV_FONT::fsRegular;
+  const bool nameFirst = style == fsRegular;
   if (IFont* font = select(name, nameFirst, codePage)) return font;
   if (IFont* font = select(name, !nameFirst, codePage)) return font;
-  if (codePage != DRV_FONT::cp1252 || forPDFA) {
-    IFont* font = select("Arial", false, DRV_FONT::cp1252);
-    if (font || codePage == DRV_FONT::cp1252) return font;
+  if (codePage != cp1252 || forPDFA) {
+    IFont* font = select("Arial", false, cp1252);
+    if (font || codePage == cp1252) return font;
   }
-  return select("Helvetica", false, DRV_FONT::cp1252);
+  return select("Helvetica", false, cp1252);
 }
 
 }  // namespace Vidudi

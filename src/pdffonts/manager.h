@@ -22,9 +22,6 @@
 
 namespace Vidudi {
 
-constexpr int32_t kFontNotFound = DEDIRO::errorCode(DEDIRO::E_WARNING, 116);
-constexpr int32_t kOtherCollection = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 410);
-
 // Owns fonts. The handle of a font is its index.
 class FontList {
  public:
@@ -55,14 +52,13 @@ struct FontRequest {
   uint32_t style = 0;
   double size = 0;  // 0: as the font has it
   bool embed = false;
-  int32_t codePage = DRV_FONT::cp1252;
+  int32_t codePage = cp1252;
   TCMapEntry* cmaps = nullptr;  // external CMap, in place of a code page
 };
 
 class CPDFFontManager {
  public:
-  static constexpr std::array<int32_t, 4> kDefaultOrder = {DRV_FONT::fbtTrueType, DRV_FONT::fbtOpenType,
-                                                           DRV_FONT::fbtType1, DRV_FONT::fbtStdFont};
+  static constexpr std::array<int32_t, 4> kDefaultOrder = {fbtTrueType, fbtOpenType, fbtType1, fbtStdFont};
 
   // Null, with the reason in `error`, when there is none.
   DRV_FONT::IFont* SelectFont(FontList& fonts, const FontRequest& request, int32_t& error);

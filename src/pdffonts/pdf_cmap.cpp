@@ -44,7 +44,7 @@ std::unique_ptr<CCMapParser> loaded(std::unique_ptr<CCMapParser> parser, Load lo
     load(*parser);
     return parser;
   } catch (const DEDIRO::CDrvException& e) {
-    if (static_cast<uint32_t>(-e.code()) & DEDIRO::E_FATAL_ERROR) throw;
+    if (static_cast<uint32_t>(-e.code()) & E_FATAL_ERROR) throw;
     return nullptr;
   }
 }
@@ -75,7 +75,7 @@ void loadEncoding(TCMapPair& pair, const CMapCatalogue& catalogue, const Type0En
   if (!parser) return;
   const std::string unicodeName = parser->GetROSName();
   if (!pair.unicode) {
-    if (source.cmap && unicodeName.empty()) throw DEDIRO::CDrvException(DRV_FONT::kCMapError);
+    if (source.cmap && unicodeName.empty()) throw DEDIRO::CDrvException(kCMapError);
     setUnicode(pair, loadNamed(catalogue, unicodeName, false));
   }
   pair.flags |= TCMapPair::kEncodingLoaded | TCMapPair::kEmbed;
@@ -122,7 +122,7 @@ std::unique_ptr<TCMapEntry> TCMapEntry::Load(const CMapCatalogue& catalogue, std
   if (unicodeName.empty()) throw DEDIRO::CDrvException(kNoUnicodeCMap);
   auto unicode = std::make_unique<CCMapParser>();
   const int32_t code = catalogue.LoadCMapByName(*unicode, unicodeName, false);
-  check(code == DRV_FONT::kCMapNotFound ? kNoUnicodeCMap : code);
+  check(code == kCMapNotFound ? kNoUnicodeCMap : code);
 
   for (const DRV_FONT::TCMapProgram& program : encoding->GetProgramList()) {
     auto cmap = std::make_unique<CPDFCMap>();

@@ -67,6 +67,4 @@ struct Type0Encoding {
 void LoadForType0(DRV_FONT::TCMapPair& pair, const DRV_FONT::CMapCatalogue& catalogue,
                   const Type0Encoding& source);
 
-constexpr int32_t kNoUnicodeCMap = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 409);
-
 }  // namespace Vidudi

@@ -11,8 +11,8 @@ using DRV_FONT::EncodingMap;
 
 // The code pages of Type 0 fonts.
 bool isWide(int32_t codePage) {
-  return (codePage >= DRV_FONT::cpUnicode && codePage <= DRV_FONT::cpJohab) ||
-         codePage == DRV_FONT::cpGlyphIndexes || codePage == DRV_FONT::cpExtCMap;
+  return (codePage >= cpUnicode && codePage <= cpJohab) || codePage == cpGlyphIndexes ||
+         codePage == cpExtCMap;
 }
 
 void check(int32_t code) {
@@ -23,7 +23,7 @@ void check(int32_t code) {
 
 void CPDFSfntFont::load(DRV_FONT::CTrueTypeBase& program) {
   program_ = &program;
-  const int32_t asked = source_.cmaps ? DRV_FONT::cpExtCMap : source_.codePage;
+  const int32_t asked = source_.cmaps ? cpExtCMap : source_.codePage;
   source_.codePage = asked;
   const bool wantsType0 = isWide(asked);
   check(program.Open({.offset = source_.offset,
@@ -32,8 +32,7 @@ void CPDFSfntFont::load(DRV_FONT::CTrueTypeBase& program) {
                       .embed = source_.embed,
                       .cidMode = wantsType0,
                       .lenient = source_.isImported}));
-  if (program.familyNames().empty() && !source_.isImported)
-    throw DEDIRO::CDrvException(DEDIRO::kUnknownError);
+  if (program.familyNames().empty() && !source_.isImported) throw DEDIRO::CDrvException(kUnknownError);
   setNames(program.postScriptName(), program.familyNames());
   glyphManager_ = program.glyphManager();
   const bool isType0 = wantsType0 || needsType0();
@@ -48,7 +47,7 @@ void CPDFSfntFont::load(DRV_FONT::CTrueTypeBase& program) {
   if (isType0) {
     startCIDFont(asked, codePage, encoding, source_.cmaps);
   } else {
-    metrics_.symbolic = codePage == DRV_FONT::cpSymbol;
+    metrics_.symbolic = codePage == cpSymbol;
     startSimpleFont(codePage, encoding);
   }
   finishLoading(program.GetStyle());
@@ -58,16 +57,15 @@ void CPDFSfntFont::load(DRV_FONT::CTrueTypeBase& program) {
 int32_t CPDFSfntFont::chooseCodePage(bool isType0, EncodingMap& encoding) {
   const int32_t codePage = program_->codePage();
   if (isType0 && !metrics_.symbolic) {
-    DRV_FONT::InitCodePageMap(isWide(codePage) ? int32_t{DRV_FONT::cp1252} : codePage, 0, encoding);
+    DRV_FONT::InitCodePageMap(isWide(codePage) ? int32_t{cp1252} : codePage, 0, encoding);
     return codePage;
   }
-  DRV_FONT::InitCodePageMap(isType0 ? int32_t{DRV_FONT::cpSymbol} : codePage, program_->GetSymbolBase(),
-                            encoding);
-  if (isType0 || codePage != DRV_FONT::cpSymbol) return codePage;
+  DRV_FONT::InitCodePageMap(isType0 ? int32_t{cpSymbol} : codePage, program_->GetSymbolBase(), encoding);
+  if (isType0 || codePage != cpSymbol) return codePage;
 
   // The program asks to be used with its own codes. Where it maps characters after all, they are taken.
   EncodingMap characters{};
-  const int32_t page = isZapfDingbats() ? int32_t{DRV_FONT::cpDingbats} : source_.codePage;
+  const int32_t page = isZapfDingbats() ? int32_t{cpDingbats} : source_.codePage;
   DRV_FONT::InitCodePageMap(page, program_->GetSymbolBase(), characters);
   if (countGlyphs(characters) <= countGlyphs(encoding)) return codePage;
   encoding = characters;

@@ -37,12 +37,8 @@ class CPDFTrueType final : public CPDFSfntFont {
  public:
   CPDFTrueType(uint32_t handle, const FontSource& source);
 
-  DRV_FONT::EFontType GetFontType() const override {
-    return IsCIDFont() ? DRV_FONT::ftType0 : DRV_FONT::ftTrueType;
-  }
-  DRV_FONT::EFontFileSubtype GetFontFileType() const override {
-    return IsCIDFont() ? DRV_FONT::ffsCIDFontType2 : DRV_FONT::ffsNoSubtype;
-  }
+  EFontType GetFontType() const override { return IsCIDFont() ? ftType0 : ftTrueType; }
+  EFontFileSubtype GetFontFileType() const override { return IsCIDFont() ? ffsCIDFontType2 : ffsNoSubtype; }
 
  protected:
   FontFile makeFontFile() override;
@@ -65,12 +61,8 @@ class CPDFOpenType final : public CPDFSfntFont {
  public:
   CPDFOpenType(uint32_t handle, const FontSource& source);
 
-  DRV_FONT::EFontType GetFontType() const override {
-    return IsCIDFont() ? DRV_FONT::ftType0 : DRV_FONT::ftType1;
-  }
-  DRV_FONT::EFontFileSubtype GetFontFileType() const override {
-    return IsCIDFont() ? DRV_FONT::ffsCIDFontType0C : DRV_FONT::ffsType1C;
-  }
+  EFontType GetFontType() const override { return IsCIDFont() ? ftType0 : ftType1; }
+  EFontFileSubtype GetFontFileType() const override { return IsCIDFont() ? ffsCIDFontType0C : ffsType1C; }
 
  protected:
   FontFile makeFontFile() override;

@@ -10,10 +10,6 @@ namespace {
 
 using DRV_FONT::EncodingMap;
 
-constexpr int32_t kInconsistentWidths = DEDIRO::errorCode(DEDIRO::E_FATAL_ERROR, 362);
-constexpr int32_t kIncompatibleMetrics = DEDIRO::errorCode(DEDIRO::E_FATAL_ERROR, 407);
-constexpr int32_t kBadFontDictionary = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 293);
-constexpr int32_t kBadEncoding = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 306);
 constexpr int32_t kMostNarrowing = 150;  // thousandths of an em
 
 int32_t wholeWidth(float width) { return static_cast<int32_t>(std::min(std::abs(width), 65535.0f)); }
@@ -26,11 +22,11 @@ int32_t CPDFFontBase::importedCodePage(const CPDFEncoding* encoding, bool fromSi
   const BaseEncoding base = encoding ? encoding->base : BaseEncoding::None;
   if (base == BaseEncoding::MacExpert)
     throw DEDIRO::CDrvException(isTrueType() ? kBadFontDictionary : kBadEncoding);
-  if (IsSymbolic()) return DRV_FONT::cpSymbol;
-  if (base == BaseEncoding::WinAnsi) return DRV_FONT::cp1252;
-  if (base == BaseEncoding::MacRoman) return DRV_FONT::cpMacRoman;
-  if (glyphManager_->GetType() == DRV_FONT::GlyphManagerType::kFormat0) return DRV_FONT::cpMacRoman;
-  return fromSimpleFont || isSymbolic ? DRV_FONT::cpSymbol : DRV_FONT::cpAdobeStd;
+  if (IsSymbolic()) return cpSymbol;
+  if (base == BaseEncoding::WinAnsi) return cp1252;
+  if (base == BaseEncoding::MacRoman) return cpMacRoman;
+  if (glyphManager_->GetType() == DRV_FONT::GlyphManagerType::kFormat0) return cpMacRoman;
+  return fromSimpleFont || isSymbolic ? cpSymbol : cpAdobeStd;
 }
 
 void CPDFFontBase::ApplyPDFEncoding(const CPDFEncoding* encoding, bool fromSimpleFont, bool isSymbolic) {
@@ -44,10 +40,10 @@ void CPDFFontBase::ApplyPDFEncoding(const CPDFEncoding* encoding, bool fromSimpl
     }
   }
   // Codes that no named encoding covers are mapped by the program itself.
-  const bool isNamed = codePage == DRV_FONT::cp1252 && (!encoding || encoding->differences.empty());
+  const bool isNamed = codePage == cp1252 && (!encoding || encoding->differences.empty());
   if (!isNamed) mapCodes();
   metrics_.firstChar = 0;
-  restart(isNamed || hasGlyphNames() ? codePage : int32_t{DRV_FONT::cpSymbol}, characters);
+  restart(isNamed || hasGlyphNames() ? codePage : int32_t{cpSymbol}, characters);
 }
 
 void CPDFFontBase::restart(int32_t codePage, const EncodingMap& characters) {
@@ -76,7 +72,7 @@ void CPDFFontBase::GetCharWidths(std::span<float> widths, std::string_view codes
     const auto code = static_cast<uint8_t>(c);
     if (code == 0 || code == 0x20 || glyphManager_->FindByCode(code)) continue;
     if (glyphManager_->CodeToGlyph(GetEncodingMap()[code]) == glyphManager_->defaultGlyph()) {
-      throw DEDIRO::CDrvException(DRV_FONT::kMissingGlyph);
+      throw DEDIRO::CDrvException(kMissingGlyph);
     }
     imposeWidth(code, widths[code]);
     AddUsedCodes({&c, 1});

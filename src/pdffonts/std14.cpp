@@ -19,27 +19,23 @@ struct TextWidths {
 
 using DEDIRO::NameHash;
 using DRV_FONT::EncodingMap;
-using DRV_FONT::fsBoldWeight;
-using DRV_FONT::fsItalic;
-using DRV_FONT::fsRegular;
 
-constexpr int32_t kUnknownConstant = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 234);
 constexpr int32_t kSymbol = 12;
 constexpr uint16_t kFixedWidth = 600;
 
 constexpr std::array<StandardFontInfo, kStandardFonts> kInfo = {{
     {"Courier", "Courier", u"Courier", fsRegular, "/Cour", "Courier New"},
-    {"Courier-Bold", "Courier", u"Courier", fsBoldWeight, "/CoBo", "Courier New"},
+    {"Courier-Bold", "Courier", u"Courier", fsBold, "/CoBo", "Courier New"},
     {"Courier-Oblique", "Courier", u"Courier", fsRegular | fsItalic, "/CoOb", "Courier New"},
-    {"Courier-BoldOblique", "Courier", u"Courier", fsBoldWeight | fsItalic, "/CoBO", "Courier New"},
+    {"Courier-BoldOblique", "Courier", u"Courier", fsBold | fsItalic, "/CoBO", "Courier New"},
     {"Helvetica", "Helvetica", u"Helvetica", fsRegular, "/Helv", "Arial"},
-    {"Helvetica-Bold", "Helvetica", u"Helvetica", fsBoldWeight, "/HeBo", "Arial"},
+    {"Helvetica-Bold", "Helvetica", u"Helvetica", fsBold, "/HeBo", "Arial"},
     {"Helvetica-Oblique", "Helvetica", u"Helvetica", fsRegular | fsItalic, "/HeOb", "Arial"},
-    {"Helvetica-BoldOblique", "Helvetica", u"Helvetica", fsBoldWeight | fsItalic, "/HeBO", "Arial"},
+    {"Helvetica-BoldOblique", "Helvetica", u"Helvetica", fsBold | fsItalic, "/HeBO", "Arial"},
     {"Times-Roman", "Times", u"Times", fsRegular, "/TiRo", "Times New Roman"},
-    {"Times-Bold", "Times", u"Times", fsBoldWeight, "/TiBo", "Times New Roman"},
+    {"Times-Bold", "Times", u"Times", fsBold, "/TiBo", "Times New Roman"},
     {"Times-Italic", "Times", u"Times", fsRegular | fsItalic, "/TiIt", "Times New Roman"},
-    {"Times-BoldItalic", "Times", u"Times", fsBoldWeight | fsItalic, "/TiBI", "Times New Roman"},
+    {"Times-BoldItalic", "Times", u"Times", fsBold | fsItalic, "/TiBI", "Times New Roman"},
     {"Symbol", "Symbol", u"Symbol", fsRegular, "/Symb", "Symbol"},
     {"ZapfDingbats", "ZapfDingbats", u"ZapfDingbats", fsRegular, "/ZaDb", "ITC Zapf Dingbats"},
 }};
@@ -86,24 +82,22 @@ std::array<uint16_t, 256> widthsOf(int32_t index, int32_t codePage, const Encodi
   widths.fill(kFixedWidth);
   if (isFixedPitch(index)) return widths;
   const size_t column = columnOf(index);
-  const uint16_t otherwise = textWidth(codePage == DRV_FONT::cp1252 ? u'\u2022' : u' ', column, 0);
+  const uint16_t otherwise = textWidth(codePage == cp1252 ? u'\u2022' : u' ', column, 0);
   std::ranges::transform(encoding, widths.begin(),
                          [&](char16_t unicode) { return textWidth(unicode, column, otherwise); });
   return widths;
 }
 
 bool takesCodePage(int32_t codePage) {
-  return codePage == DRV_FONT::cp1252 || codePage == DRV_FONT::cpSymbol || codePage == DRV_FONT::cpMacRoman ||
-         codePage == DRV_FONT::cpAdobeStd || codePage == DRV_FONT::cpPDFDocEnc;
+  return codePage == cp1252 || codePage == cpSymbol || codePage == cpMacRoman || codePage == cpAdobeStd ||
+         codePage == cpPDFDocEnc;
 }
-bool isLatinCodePage(int32_t codePage) {
-  return codePage == DRV_FONT::cp1252 || codePage == DRV_FONT::cpMacRoman;
-}
+bool isLatinCodePage(int32_t codePage) { return codePage == cp1252 || codePage == cpMacRoman; }
 
 // `matchesName` and `matchesFamily` test a row of the table.
 template <class MatchesName, class MatchesFamily>
 int32_t find(uint32_t style, int32_t selMode, MatchesName matchesName, MatchesFamily matchesFamily) {
-  const uint32_t row = DRV_FONT::weightOf(style) > 600 ? fsBoldWeight : fsRegular;
+  const uint32_t row = DRV_FONT::weightOf(style) > 600 ? fsBold : fsRegular;
   for (int32_t index = 0; index < kStandardFonts; ++index) {
     const StandardFontInfo& font = kInfo[static_cast<size_t>(index)];
     if (selMode != smFamilyName) {
@@ -121,7 +115,7 @@ const StandardFontInfo& GetStdFontInfo(int32_t index) { return kInfo.at(static_c
 
 int32_t CPDFStdFntHdlr::FindStdFontA(std::string_view name, uint32_t style, int32_t codePage,
                                      int32_t selMode) const {
-  if (!useStdFonts_ || codePage == DRV_FONT::cpGlyphIndexes) return -1;
+  if (!useStdFonts_ || codePage == cpGlyphIndexes) return -1;
   const int32_t index = find(
       style, selMode, [&](const auto& font) { return name == font.name; },
       [&](const auto& font) { return name == font.family; });
@@ -135,7 +129,7 @@ int32_t CPDFStdFntHdlr::FindStdFontW(std::u16string_view name, uint32_t style, i
 
 int32_t CPDFStdFntHdlr::FindStdFontByHash(NameHash mode, uint32_t hash, uint32_t style, int32_t codePage,
                                           int32_t selMode) const {
-  if (!useStdFonts_ || codePage == DRV_FONT::cpGlyphIndexes) return -1;
+  if (!useStdFonts_ || codePage == cpGlyphIndexes) return -1;
   const auto hashOf = [mode](const char* name) {
     return DEDIRO::CalcNameHashes(name)[static_cast<size_t>(mode)];
   };
@@ -168,30 +162,29 @@ CPDFStdFont::CPDFStdFont(uint32_t handle, int32_t index, uint32_t style, int32_t
   metrics_.fileStyle = info.style;
   const std::u16string family = info.familyUnicode;
   setNames(info.name, {&family, 1});
-  start(index >= kSymbol ? DRV_FONT::cpSymbol : codePage);
+  start(index >= kSymbol ? cpSymbol : codePage);
 }
 
 void CPDFStdFont::start(int32_t codePage) {
   EncodingMap encoding{};
-  if (codePage == DRV_FONT::cpSymbol && index_ < kSymbol) codePage = DRV_FONT::cpAdobeStd;
+  if (codePage == cpSymbol && index_ < kSymbol) codePage = cpAdobeStd;
   DRV_FONT::InitCodePageMap(codePage, 0xF000, encoding);
-  if (codePage == DRV_FONT::cp1252) encoding[0xA0] = u' ';
-  if (codePage == DRV_FONT::cpMacRoman) encoding[0xCA] = u' ';
+  if (codePage == cp1252) encoding[0xA0] = u' ';
+  if (codePage == cpMacRoman) encoding[0xCA] = u' ';
   metrics_.symbolic = index_ >= kSymbol;
   const auto widths = widthsOf(index_, codePage, encoding);
   metrics_.missingWidth = widths[' '];
   // A font of form fields is still found by the code page that was asked for.
   startSingleByteFont(isFormFont_ ? GetCodePage() : codePage, codePage, encoding, widths,
                       replacement_ != nullptr);
-  if (codePage == DRV_FONT::cpPDFDocEnc && !encoding_) {
+  if (codePage == cpPDFDocEnc && !encoding_) {
     ownEncoding_ = CPDFEncoding::PDFDoc();
     encoding_ = ownEncoding_.get();
   }
 }
 
 uint32_t CPDFStdFont::GetFlags() const {
-  const bool hasOwnCodes =
-      GetBaseCodePage() == DRV_FONT::cpSymbol || GetBaseCodePage() == DRV_FONT::cpAdobeStd;
+  const bool hasOwnCodes = GetBaseCodePage() == cpSymbol || GetBaseCodePage() == cpAdobeStd;
   return FlagsOf(metrics_) | (hasOwnCodes ? kFontSymbolic : kFontNonsymbolic);
 }
 
@@ -201,13 +194,13 @@ void CPDFStdFont::InitEncoding(DEDIRO::CBaseObject& pdfDocEncoding) {
   if (index_ >= kSymbol) return;
   encoding_ = &pdfDocEncoding;
   ownEncoding_.reset();
-  start(DRV_FONT::cpPDFDocEnc);
+  start(cpPDFDocEnc);
 }
 
 void CPDFStdFont::ReplaceWith(CPDFFontBase& font) {
-  const CPDFEncoding own(GetCodePage() == DRV_FONT::cpMacRoman   ? BaseEncoding::MacRoman
-                         : GetCodePage() == DRV_FONT::cpAdobeStd ? BaseEncoding::None
-                                                                 : BaseEncoding::WinAnsi);
+  const CPDFEncoding own(GetCodePage() == cpMacRoman   ? BaseEncoding::MacRoman
+                         : GetCodePage() == cpAdobeStd ? BaseEncoding::None
+                                                       : BaseEncoding::WinAnsi);
   font.SetInUse();
   font.HideFromLookup();
   font.ApplyPDFEncoding(ownEncoding_ ? ownEncoding_.get() : &own, false, IsSymbolic());
@@ -248,9 +241,9 @@ int32_t CPDFStdFont::WriteObject(ObjectWriter& writer) {
   font.Name("/BaseFont", "/" + GetBaseFont());
   if (encoding_) {
     font.Ref("/Encoding", encoding_);
-  } else if (GetCodePage() == DRV_FONT::cp1252) {
+  } else if (GetCodePage() == cp1252) {
     font.Name("/Encoding", "/WinAnsiEncoding");
-  } else if (GetCodePage() == DRV_FONT::cpMacRoman) {
+  } else if (GetCodePage() == cpMacRoman) {
     font.Name("/Encoding", "/MacRomanEncoding");
   }
   return font.End();

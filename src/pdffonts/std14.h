@@ -10,16 +10,13 @@
 
 #include "fontdriver/font.h"
 #include "pdffonts/encoding.h"
+#include "public/constants.h"
 
 namespace Vidudi {
 
 class CPDFFontBase;
 
 constexpr int32_t kStandardFonts = 14;
-constexpr int32_t kNoUnicodeInType1 = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 163);
-
-// What a font name means; the numbers are the script constants.
-enum EFontSelMode : int32_t { smFamilyName, smPostScriptName };
 
 // Which standard font a name and a style stand for: an index from 0 to 13, or -1.
 class CPDFStdFntHdlr {
@@ -58,9 +55,9 @@ class CPDFStdFont : public DRV_FONT::IFont {
  public:
   // Throws kNoUnicodeInType1 for other code pages than 1252, Mac Roman, Standard, PDFDocEncoding and
   // cpSymbol. Symbol and ZapfDingbats always have cpSymbol.
-  CPDFStdFont(uint32_t handle, int32_t index, uint32_t style, int32_t codePage = DRV_FONT::cp1252);
+  CPDFStdFont(uint32_t handle, int32_t index, uint32_t style, int32_t codePage = cp1252);
 
-  DRV_FONT::EFontType GetFontType() const override { return DRV_FONT::ftType1; }
+  EFontType GetFontType() const override { return ftType1; }
   int32_t GetFontIndex() const override { return index_; }
   uint32_t GetFlags() const override;
   const char* GetSubstituteFamily() const { return GetStdFontInfo(index_).hostFamily; }

@@ -5,11 +5,9 @@
 namespace Vidudi {
 namespace {
 
-constexpr int32_t kNoSymbolEncoding = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 296);
-
 bool takesCodePage(int32_t codePage) {
-  return (codePage >= 0 && codePage <= DRV_FONT::cp874) || codePage == DRV_FONT::cpMacRoman ||
-         codePage == DRV_FONT::cpAdobeStd || codePage == DRV_FONT::cpPDFDocEnc;
+  return (codePage >= 0 && codePage <= cp874) || codePage == cpMacRoman || codePage == cpAdobeStd ||
+         codePage == cpPDFDocEnc;
 }
 
 void check(int32_t code) {
@@ -23,8 +21,8 @@ CPDFType1::CPDFType1(uint32_t handle, const FontSource& source)
   if (source.cmaps || !takesCodePage(source.codePage)) throw DEDIRO::CDrvException(kNoUnicodeInType1);
   DRV_FONT::TType1Header header;
   check(DRV_FONT::CType1Program::Parse(*source.data, header));
-  const int32_t codePage = header.isDingbats ? int32_t{DRV_FONT::cpSymbol} : source.codePage;
-  const bool isSymbolUse = codePage == DRV_FONT::cpSymbol;
+  const int32_t codePage = header.isDingbats ? int32_t{cpSymbol} : source.codePage;
+  const bool isSymbolUse = codePage == cpSymbol;
 
   metrics_.firstChar = 32;
   metrics_.lastChar = 255;
@@ -38,16 +36,16 @@ CPDFType1::CPDFType1(uint32_t handle, const FontSource& source)
   if (isSymbolUse && !metrics_.symbolic) throw DEDIRO::CDrvException(kNoSymbolEncoding);
   metrics_.symbolic = isSymbolUse;  // a font with an encoding of its own still has characters
   setNames(header.postScriptName, {&header.familyName, 1});
-  embedded_ = source.embed || codePage != DRV_FONT::cp1252;
+  embedded_ = source.embed || codePage != cp1252;
 
   DRV_FONT::EncodingMap encoding{};
   DRV_FONT::InitCodePageMap(codePage, 0, encoding);
-  if (codePage == DRV_FONT::cp1252) encoding[0xA0] = u' ';
-  if (codePage == DRV_FONT::cpMacRoman) encoding[0xCA] = u' ';
+  if (codePage == cp1252) encoding[0xA0] = u' ';
+  if (codePage == cpMacRoman) encoding[0xCA] = u' ';
   glyphManager_->SetDefaultGlyphByCode(encoding[0]);
   metrics_.missingWidth = glyphManager_->GetGlyphWidth(glyphManager_->defaultGlyph());
   startSimpleFont(codePage, encoding);
-  finishLoading(header.style & ~uint32_t{DRV_FONT::fsBold});
+  finishLoading(header.style & ~uint32_t{DRV_FONT::kBoldBit});
 }
 
 CPDFFontBase::FontFile CPDFType1::makeFontFile() {

@@ -10,7 +10,7 @@ class CPDFType1 final : public CPDFFontBase {
  public:
   CPDFType1(uint32_t handle, const FontSource& source);
 
-  DRV_FONT::EFontType GetFontType() const override { return DRV_FONT::ftType1; }
+  EFontType GetFontType() const override { return ftType1; }
 
  protected:
   FontFile makeFontFile() override;

@@ -166,7 +166,7 @@ class Method {
         return std::apply([&](auto&... each) { return runConverted(object, each...); }, converted);
       } catch (const std::bad_alloc&) {
         const std::string message = std::string(Types::kDeclaration.name) + ": Out of memory!";
-        MyTErrorProc(object, kOutOfMemoryMessage, message.c_str(), DEDIRO::E_FATAL_ERROR);
+        MyTErrorProc(object, kOutOfMemoryMessage, message.c_str(), Vidudi::E_FATAL_ERROR);
         return Result();
       }
     }

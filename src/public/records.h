@@ -11,7 +11,7 @@ namespace Vidudi {
 using TPDFMatrix = DEDIRO::Matrix;  // six doubles, as PDF writes them
 
 // The callbacks get the user data that was set with them. `number` is the place of the message in the
-// engine's message table, `type` its DEDIRO::ErrorType flags; a result other than 0 stops the engine.
+// engine's message table, `type` its ErrorType flags; a result other than 0 stops the engine.
 using TErrorProc = int32_t (*)(const void* data, int32_t number, const char* message, int32_t type);
 using TOnPageBreakProc = int32_t (*)(const void* data, double lastX, double lastY, int32_t pageBreak);
 // kind: 0 importing pages, 1 writing pages. A page callback counts from 1 and cancels with a result other

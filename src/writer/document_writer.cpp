@@ -10,7 +10,6 @@ namespace {
 
 using namespace DEDIRO;
 
-constexpr int32_t kObjectsMissing = errorCode(E_FATAL_ERROR, 196);
 constexpr int64_t kEntrySize = 20;
 constexpr int64_t kTrailerRoom = 200;
 constexpr int64_t kEncryptRoom = 24;

@@ -169,7 +169,7 @@ TEST(FontManager, FindsStandIns) {
   const auto encoding = Vidudi::CPDFEncoding::PDFDoc();
   const auto substitute = [&](const char* name, int32_t codePage, bool forPDFA) {
     const auto* font =
-        manager.FindSubstituteFont(fonts, name, DRV_FONT::fsRegular, codePage, forPDFA, *encoding);
+        manager.FindSubstituteFont(fonts, name, Vidudi::fsRegular, codePage, forPDFA, *encoding);
     return font ? font->GetBaseFont() : "none";
   };
   manager.hostFonts.SetUseSystemFonts(false);

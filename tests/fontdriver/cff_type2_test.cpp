@@ -23,7 +23,7 @@ struct Type2 : testing::Test {
     std::vector<Bytes> elements;
     for (const std::string& subroutine : subroutines) elements.push_back(charString(subroutine));
     data = cff_test::index(elements);
-    return {DEDIRO::ByteReader(data, kFontDictionaryError), 0, false};
+    return {DEDIRO::ByteReader(data, kBadFontDictionary), 0, false};
   }
   CType2CharString interpreter() { return {globalSubrs, dict}; }
   int32_t width(const std::string& text) { return interpreter().ParseGlyph(charString(text)); }

@@ -64,7 +64,7 @@ TEST(CJK, ChoosesTheConverterByCodePage) {
       ConvertCJKText(codePage, bytes);
       ADD_FAILURE() << codePage;
     } catch (const DEDIRO::CDrvException& error) {
-      EXPECT_EQ(error.code(), DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 141));
+      EXPECT_EQ(error.code(), DEDIRO::errorCode(Vidudi::E_VALUE_ERROR, 141));
     }
   }
 }

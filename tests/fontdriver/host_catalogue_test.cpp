@@ -44,7 +44,7 @@ TEST(HostFonts, FindsTheNearestStyle) {
     const char* font;
   } cases[] = {
       {"Book", 0, "Book-Regular"},
-      {"Book", fsBold, "Book-Bold"},
+      {"Book", kBoldBit, "Book-Bold"},
       {"Book", fsItalic | fsUnderlined, "Book-Italic"},
       {"Book", style(700, fsItalic), "~Book-Italic"},
       {"Book", style(900), "~Book-Bold"},
@@ -52,7 +52,7 @@ TEST(HostFonts, FindsTheNearestStyle) {
       {"Book", style(300), "~Book-Regular"},
       {"Book", style(900, 0x800), "~Book-Bold"},  // a width class
       {"Heavy", fsRegular, "none"},               // regular text is not set in a bold font
-      {"Heavy", fsBold, "Heavy-Bold"},
+      {"Heavy", kBoldBit, "Heavy-Bold"},
       {"book", fsRegular, "none"},
   };
   for (const auto& each : cases) EXPECT_EQ(found(fonts, each.family, each.style), each.font) << each.style;
@@ -76,13 +76,13 @@ TEST(HostFonts, ReadsHeadersOfAllKinds) {
   EXPECT_EQ(font.postScriptName, "MyFontBold");
   EXPECT_EQ(font.style, style(600));
   EXPECT_FALSE(font.isEmbeddable);
-  EXPECT_EQ(headers("a.ttf", makeFont({"F", "F", 400, 0x21})).style, style(700, fsBold | fsItalic));
+  EXPECT_EQ(headers("a.ttf", makeFont({"F", "F", 400, 0x21})).style, style(700, kBoldBit | fsItalic));
   EXPECT_EQ(headers("a.ttf", makeFont({"F", "F", 0})).style, style(400));
 
   sfnt_test::Tables tables(makeFont({"F", "F", 900}));
   tables[sfntTag("OS/2")].resize(77);
   tables[sfntTag("head")].at(45) = 3;
-  EXPECT_EQ(headers("a.ttf", *tables.font()).style, style(700, fsBold | fsItalic)) << "by the head table";
+  EXPECT_EQ(headers("a.ttf", *tables.font()).style, style(700, kBoldBit | fsItalic)) << "by the head table";
   tables.erase(sfntTag("cmap"));
   EXPECT_EQ(headers("a.ttf", *tables.font()).postScriptName, "") << "of no use for text";
 
@@ -93,7 +93,7 @@ TEST(HostFonts, ReadsHeadersOfAllKinds) {
   font = headers("a.pfa", {program.begin(), program.end()});
   EXPECT_EQ(font.type, fbtType1);
   EXPECT_EQ(font.familyNames.at(0).text, u"Old");
-  EXPECT_EQ(font.style, style(700, fsBold));
+  EXPECT_EQ(font.style, style(700, kBoldBit));
 
   EXPECT_EQ(headers("a.ttf", {'n', 'o', ' ', 'f', 'o', 'n', 't'}).postScriptName, "");
   EXPECT_EQ(headers("a.ttf", {}).postScriptName, "");

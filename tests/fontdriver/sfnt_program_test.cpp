@@ -83,7 +83,7 @@ TEST(SfntProgram, TakesMetricsOfHheaWithoutOS2) {
   Font font(tables.font());
   ASSERT_EQ(font.result, 0);
   EXPECT_FALSE(font.program.HasOS2Metrics());
-  EXPECT_EQ(font.program.GetStyle(), fsBoldWeight | 5 << kWidthClassShift | fsBold | fsItalic);
+  EXPECT_EQ(font.program.GetStyle(), fsBold | 5 << kWidthClassShift | kBoldBit | fsItalic);
   EXPECT_EQ(font.metrics.firstChar, 32);
   EXPECT_EQ(font.metrics.lastChar, 255);
   EXPECT_EQ(font.metrics.capHeight, font.metrics.ascent + font.metrics.descent);

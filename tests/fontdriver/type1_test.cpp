@@ -11,12 +11,6 @@
 namespace DRV_FONT {
 namespace {
 
-constexpr int32_t kStackOverflow = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 304);
-constexpr int32_t kStackUnderflow = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 305);
-constexpr int32_t kTooComplex = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 379);
-constexpr int32_t kMultipleMaster = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 214);
-constexpr int32_t kDamagedEncoding = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 306);
-
 struct Loaded {
   CType1Program program;
   std::unique_ptr<IGlyphManager> manager;
@@ -183,8 +177,8 @@ TEST(Type1, DamagedCharstrings) {
       {"0 500 hsbw 1 callsubr", DEDIRO::kReadFailed},
       {"0 500 hsbw 5 0 div", DEDIRO::kReadFailed},
       {"500 hsbw", kStackUnderflow},
-      {"return", kFontDictError},
-      {"0 500 hsbw 0 14 callothersubr", kFontDictError},
+      {"return", kBadFontDictionary},
+      {"0 500 hsbw 0 14 callothersubr", kBadFontDictionary},
       {"0 500 hsbw 0 callsubr", kStackOverflow},        // calls itself
       {"0 500 hsbw 0 0 0 65 65 seac", kStackOverflow},  // accents itself
   };
@@ -203,13 +197,13 @@ TEST(Type1, DamagedCharstrings) {
   }
   font.subrs.push_back("return");
   font.glyphs.push_back({"A", "0 500 hsbw 0 callsubr endchar"});
-  EXPECT_EQ(Loaded(font).result, kTooComplex);
+  EXPECT_EQ(Loaded(font).result, kTooManyCalls);
 }
 
 TEST(Type1, DamagedSections) {
   TestFont font;
   EXPECT_EQ(Loaded("no font at all").result, DEDIRO::kReadFailed);
-  EXPECT_EQ(Loaded(font.clear()).result, kFontDictError);
+  EXPECT_EQ(Loaded(font.clear()).result, kBadFontDictionary);
   EXPECT_EQ(Loaded(segment(1, font.clear()) + "\x80\x02\xFF\xFF\xFF\xFF").result, DEDIRO::kReadFailed);
   TestFont empty;
   empty.glyphs.clear();
@@ -296,9 +290,9 @@ TEST(Type1, FontDictionary) {
   for (const auto& [entry, error] : std::initializer_list<std::pair<std::string, int32_t>>{
            {"/Blend 3 dict def", kMultipleMaster},
            {"/FontBBox {1 2 3} def", DEDIRO::kReadFailed},
-           {"/Encoding 256 array readonly def", kDamagedEncoding},
-           {"/Encoding 257 array dup 1 /A put def", kDamagedEncoding},
-           {"/Encoding 256 array dup 256 /A put def", kDamagedEncoding},
+           {"/Encoding 256 array readonly def", kBadEncoding},
+           {"/Encoding 257 array dup 1 /A put def", kBadEncoding},
+           {"/Encoding 256 array dup 256 /A put def", kBadEncoding},
            {"/FontMatrix [0 0 0 0 0 0] def", 0}}) {
     TestFont damaged;
     damaged.dictionary += entry + "\n";
@@ -376,7 +370,7 @@ TEST(Type1, HeaderForTheFontList) {
                   header),
             0);
   EXPECT_EQ(header.familyName, u"Café");
-  EXPECT_EQ(header.style, 900u << 20 | fsBold | fsItalic);
+  EXPECT_EQ(header.style, 900u << 20 | kBoldBit | fsItalic);
   EXPECT_TRUE(header.isFixedPitch);
   EXPECT_EQ(parse("/FontName /A def /Weight (Semibold) def /ItalicAngle 0 def", header), 0);
   EXPECT_EQ(header.style, 500u << 20);

@@ -158,8 +158,8 @@ TEST(Encoders, TiffTakesAPageWithEachCall) {
   EXPECT_EQ(toPicture(one.image()).differenceTo(toPicture(first)), 0);
   EXPECT_EQ(toPicture(two.image()).differenceTo(toPicture(second)), 0);
   EXPECT_EQ(one.decoder->GetPageCount(stream), 2);
-  EXPECT_EQ(decodeBytes(stream.Contents(), 3).code, kImageIndexInvalid);
-  EXPECT_EQ(decodeBytes(stream.Contents(), 0).code, kImageIndexInvalid);
+  EXPECT_EQ(decodeBytes(stream.Contents(), 3).code, kInvalidImageIndex);
+  EXPECT_EQ(decodeBytes(stream.Contents(), 0).code, kInvalidImageIndex);
 }
 
 TEST(Encoders, FaxDataIsOneStripBehindTheHeader) {
@@ -201,7 +201,7 @@ TEST(Encoders, FormatsThatAreNotWrittenFail) {
   TImageBuffer wide;
   wide.Allocate(70000, 1, 8);
   EXPECT_EQ(codeOf(efJPEG, wide), kPixelFormatUnsupported) << "more than a JPEG can count";
-  EXPECT_EQ(codeOf(efTIFF, gray, 5), kImageEnumUndefined);
+  EXPECT_EQ(codeOf(efTIFF, gray, 5), kUnknownConstant);
   CStream stream(4096);
   EXPECT_EQ(CCCITTFaxEncoder(stream).Encode(gray, cfCCITT4, 3, 100), kPixelFormatUnsupported);
 }

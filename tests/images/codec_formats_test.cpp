@@ -277,7 +277,7 @@ TEST(Psd, Modes) {
 
   EXPECT_EQ(decode(psd(1, 2, 8, 8, "ab", "ink names")).image().paletteCount(), 0u) << "duotone is gray";
   EXPECT_EQ(pixels(decode(psd(1, 2, 16, 1, "a.b."))), (Pixels{'a', 'b'}));
-  EXPECT_EQ(decode(psd(2, 2, 8, 1, "abcd")).code, kImageColorDepthUnsupported);
+  EXPECT_EQ(decode(psd(2, 2, 8, 1, "abcd")).code, kColorDepthUnsupported);
   EXPECT_EQ(decode(psd(1, 200, 8, 1, "abcd")).code, kImageReadError);
   EXPECT_EQ(decode(psd(1, 2, 8, 5, "abcd")).code, kImageSignatureInvalid);
   std::string zipped = psd(1, 2, 8, 1, "abcd");

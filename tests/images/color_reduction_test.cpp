@@ -98,7 +98,7 @@ TEST(ColorReduction, RefusesOtherLayouts) {
     try {
       ReduceColors(image);
     } catch (const CDrvException& failure) {
-      return failure.code() == kImageColorSpaceError;
+      return failure.code() == kInvalidColorSpace;
     }
     return false;
   };

@@ -114,9 +114,9 @@ TEST(Convert, RowsAreBroughtTopDownAndAligned) {
   NormalizeRows(image, 32);
   EXPECT_EQ(Row(image.data().begin(), image.data().end()), (Row{4, 5, 6, 0, 1, 2, 3, 0}));
   EXPECT_EQ(image.stride, 4);
-  EXPECT_EQ(codeOf([&] { NormalizeRows(image, 7); }), kImageValueInvalid);
+  EXPECT_EQ(codeOf([&] { NormalizeRows(image, 7); }), kInvalidValue);
   image.bitsPerPixel = 12;
-  EXPECT_EQ(codeOf([&] { NormalizeRows(image); }), kImageDepthUnsupported);
+  EXPECT_EQ(codeOf([&] { NormalizeRows(image); }), kWrongColorCount);
 }
 
 TEST(Dither, CarriesTheErrorInSerpentines) {

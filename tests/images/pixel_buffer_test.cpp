@@ -40,9 +40,9 @@ TEST(TImageBuffer, RowsAreCountedFromTheTopInEitherDirection) {
   EXPECT_EQ(image.row(2)[1], 6);
   image.FlipRows();
   EXPECT_EQ(image.row(0)[0], 5);
-  EXPECT_EQ(codeOf([&] { image.Borrow(std::span(rows, 7), 2, 3, 3, 8); }), kImageDataTooShort);
-  EXPECT_EQ(codeOf([&] { image.Borrow(rows, 4, 2, 3, 8); }), kImageDataTooShort);
-  EXPECT_EQ(codeOf([&] { image.Borrow(rows, 2, 3, INT64_MIN, 8); }), kImageDataTooShort);
+  EXPECT_EQ(codeOf([&] { image.Borrow(std::span(rows, 7), 2, 3, 3, 8); }), kShortBuffer);
+  EXPECT_EQ(codeOf([&] { image.Borrow(rows, 4, 2, 3, 8); }), kShortBuffer);
+  EXPECT_EQ(codeOf([&] { image.Borrow(rows, 2, 3, INT64_MIN, 8); }), kShortBuffer);
 }
 
 TEST(TImageBuffer, BorrowedPixelsAreNeverChanged) {
@@ -87,7 +87,7 @@ TEST(TImageBuffer, MonoPaletteHoldsTheColourOfZeroFirst) {
   image.SetMonoPalette(esDeviceCMYK, PackRGB(255, 0, 0), PackRGB(255, 255, 255));
   EXPECT_EQ(image.palette, (std::vector<uint8_t>{0, 0, 0, 0, 0, 255, 255, 0}));
   EXPECT_TRUE(image.cmyk);
-  EXPECT_EQ(codeOf([&] { image.SetMonoPalette(esCalGray, 0, 0); }), kImageEnumUndefined);
+  EXPECT_EQ(codeOf([&] { image.SetMonoPalette(esCalGray, 0, 0); }), kUnknownConstant);
   EXPECT_EQ(image.paletteCount(), 2u);
 }
 

@@ -83,9 +83,9 @@ TEST(Resample, ExtremeShrinkingKeepsThePicture) {
 
 TEST(Resample, RefusesWhatItCannotScale) {
   TImageBuffer image = makeImage(2, 2, 2, {0, 0});
-  EXPECT_EQ(codeOf([&] { Resample(image, 1, 1, esDeviceRGB); }), kImageColorSpaceError);
+  EXPECT_EQ(codeOf([&] { Resample(image, 1, 1, esDeviceRGB); }), kInvalidColorSpace);
   image = makeImage(24, 1, 1, {1, 2, 3});
-  EXPECT_EQ(codeOf([&] { Resample(image, 1, 1, 3); }), kImageColorSpaceError);
+  EXPECT_EQ(codeOf([&] { Resample(image, 1, 1, 3); }), kInvalidColorSpace);
   EXPECT_EQ(codeOf([&] { Resample(image, 100000, 100000, esDeviceRGB); }), kImageTooLarge);
   EXPECT_EQ(pixelsOf(image), (Row{1, 2, 3}));
 }

@@ -54,8 +54,8 @@ const Case kCases[] = {
     {"/MK<</CA(4)>>/FT/Btn/F 4/AS/Off", ftCheckBox, [](auto& f) { f.expValue.Assign("Yes"); }},
     {"/MK<</BG[0.2]/BC[1 0 0 0]/R 90>>/FT/Tx/F 4/Ff 4096/DA(/Helv 0 Tf)/V(a)/DV(b)/MaxLen 9/Q 2", ftText,
      [](auto& f) {
-       f.backColor = 51, f.backColorSpace = DEDIRO::esDeviceGray;
-       f.borderColor = 0xFF000000, f.borderColorSpace = DEDIRO::esDeviceCMYK;
+       f.backColor = 51, f.backColorSpace = Vidudi::esDeviceGray;
+       f.borderColor = 0xFF000000, f.borderColorSpace = Vidudi::esDeviceCMYK;
        f.rotate = 90;
        f.highlightMode = hmPush;
        f.fieldFlags = ffMultiline;
@@ -143,7 +143,7 @@ TEST(Field, ActionsByEvent) {
 TEST(Field, CheckBoxNeedsANameForItsState) {
   ObjectFrame frame;
   CPDFField nameless(ftCheckBox, 0, 0), box(ftCheckBox, 0, 0);
-  EXPECT_EQ(nameless.SetExpValue(""), kEmptyString);
+  EXPECT_EQ(nameless.SetExpValue(""), kEmptyText);
   EXPECT_EQ(frame.Add(nameless), DEDIRO::kUnknownError);
   EXPECT_EQ(frame.Text(), "");
   EXPECT_EQ(box.SetExpValue("gr\xFCn"), 0);

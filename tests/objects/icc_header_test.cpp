@@ -60,7 +60,7 @@ TEST(ICCHeader, ReadsKindAndDescription) {
   EXPECT_EQ(
       check(profile("mntr", "RGB ", {other, {"desc", description(5, std::string("sRGB\0rest", 9))}}), info),
       0);
-  EXPECT_EQ(info.colorKind, DEDIRO::esDeviceRGB);
+  EXPECT_EQ(info.colorKind, Vidudi::esDeviceRGB);
   EXPECT_EQ(info.components, 3u);
   EXPECT_EQ(info.description, "sRGB");
 

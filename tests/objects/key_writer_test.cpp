@@ -33,7 +33,7 @@ TEST(KeyWriter, LeavesOutWhatIsNotSet) {
     keys.Ref("/P", &unused);
     keys.Refs("/Kids", std::vector{&unused});
     keys.Reals("/Rect", std::vector<float>());
-    keys.Color("/C", DEDIRO::NO_COLOR);
+    keys.Color("/C", Vidudi::NO_COLOR);
     SubDict empty = keys.DictIfAny("/AP");
     SubDict inner = empty.DictIfAny("/N");
   }

@@ -148,9 +148,9 @@ TEST(Page, ResourceNames) {
   const std::string text = written(page);
   EXPECT_NE(text.find("/Font<</X 7 0 R>>/XObject<</X 8 0 R/Y 8 0 R/A 8 0 R>>"), std::string::npos) << text;
 
-  EXPECT_EQ(page.AddResource(page), kNoSuchKind);
+  EXPECT_EQ(page.AddResource(page), kUnknownConstant);
   CPDFPage other(64, ResourceKind::NamedTemplate);
-  EXPECT_EQ(page.AddResourceAs(other, "/N"), kNoSuchKind);
+  EXPECT_EQ(page.AddResourceAs(other, "/N"), kUnknownConstant);
 }
 
 // A released resource leaves an empty dictionary, except a font.

@@ -44,7 +44,7 @@ TEST(PdfName, Parse) {
     EXPECT_EQ(source, c.rest);
   }
   std::string_view nothing = " /A";
-  EXPECT_EQ(TPDFName().Parse(nothing), DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 150));
+  EXPECT_EQ(TPDFName().Parse(nothing), DEDIRO::errorCode(Vidudi::E_VALUE_ERROR, 150));
 }
 
 TEST(PdfName, Compare) {

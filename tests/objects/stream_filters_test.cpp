@@ -15,15 +15,15 @@ struct FilterCase {
 TEST(StreamFilters, AreWrittenAsTheyWere) {
   const FilterCase cases[] = {
       {{}, ""},
-      {{{DEDIRO::dfFlateDecode, TDecodeParms()}}, "/Filter/FlateDecode/DecodeParms<<>>"},
-      {{{DEDIRO::dfASCII85Decode}, {DEDIRO::dfFlateDecode, TDecodeParms{.predictor = 12, .columns = 5}}},
+      {{{Vidudi::dfFlateDecode, TDecodeParms()}}, "/Filter/FlateDecode/DecodeParms<<>>"},
+      {{{Vidudi::dfASCII85Decode}, {Vidudi::dfFlateDecode, TDecodeParms{.predictor = 12, .columns = 5}}},
        "/Filter[/ASCII85Decode/FlateDecode]/DecodeParms[null<</Predictor 12/Columns 5>>]"},
-      {{{DEDIRO::dfASCII85Decode}, {DEDIRO::dfFlateDecode}}, "/Filter[/ASCII85Decode/FlateDecode]"},
-      {{{DEDIRO::dfCrypt}, {DEDIRO::dfFlateDecode}},
+      {{{Vidudi::dfASCII85Decode}, {Vidudi::dfFlateDecode}}, "/Filter[/ASCII85Decode/FlateDecode]"},
+      {{{DEDIRO::dfCrypt}, {Vidudi::dfFlateDecode}},
        "/Filter[/Crypt/FlateDecode]/DecodeParms[<</Name/StdCF>>null]"},
-      {{{DEDIRO::dfLZWDecode, TDecodeParms{.earlyChange = 0}}},
+      {{{Vidudi::dfLZWDecode, TDecodeParms{.earlyChange = 0}}},
        "/Filter/LZWDecode/DecodeParms<</EarlyChange 0>>"},
-      {{{DEDIRO::dfCCITTFaxDecode,
+      {{{Vidudi::dfCCITTFaxDecode,
          TDecodeParms{.columns = 8, .k = -1, .endOfBlock = false, .blackIs1 = true}}},
        "/Filter/CCITTFaxDecode/DecodeParms<</BlackIs1 true/Columns 8/EndOfBlock false/K -1>>"},
   };
@@ -35,7 +35,7 @@ TEST(StreamFilters, AreWrittenAsTheyWere) {
   }
   ObjectFrame frame;
   KeyWriter keys(frame);
-  EXPECT_LT(WriteFilterAndDecodeParms(keys, {{DEDIRO::dfJBIG2Decode, TDecodeParms()}}), 0);
+  EXPECT_LT(WriteFilterAndDecodeParms(keys, {{Vidudi::dfJBIG2Decode, TDecodeParms()}}), 0);
 }
 
 }  // namespace

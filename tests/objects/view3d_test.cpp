@@ -61,7 +61,7 @@ TEST(View3D, ProjectionAndBackground) {
   EXPECT_EQ(viewWith([](auto& v) {
               v.projection = {
                   .orthoScale = 0.5, .scale = T3DScale{st3DMin}, .clipping = true, .farDistance = 9};
-              v.background = {DEDIRO::esDeviceCMYK, 0xFF, true};
+              v.background = {Vidudi::esDeviceCMYK, 0xFF, true};
             }),
             "/P<</Subtype/O/OS 0.5/OB/Min/CS/XNF/F 9>>/BG<</CS/DeviceCMYK/C[0 0 0 1]/EA true>>");
   EXPECT_EQ(viewWith([](auto& v) { v.projection = {.scale = T3DScale{st3DValue}}; }), "/P<</Subtype/O>>");

@@ -57,7 +57,7 @@ TEST(FontObjects, OfTheFontsOfFormsShareOneEncoding) {
   const FontData data = readFont(kNimbusType1);
   if (!data) GTEST_SKIP() << kNimbusType1;
   const auto shared = CPDFEncoding::PDFDoc();
-  CPDFStdFont helvetica(0, 5, fsBoldWeight);
+  CPDFStdFont helvetica(0, 5, fsBold);
   const auto roman = CPDFFontBase::Load(1, {.data = data});
   ObjectFrame frame;
   for (IFont* font : {static_cast<IFont*>(&helvetica), static_cast<IFont*>(roman.get())}) {

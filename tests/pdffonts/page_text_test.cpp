@@ -32,7 +32,7 @@ class PageText : public testing::Test {
 TEST_F(PageText, EmulatesTheStyleThatTheFontLacks) {
   const FontData data = readFont(kLiberation);
   if (!data) GTEST_SKIP() << kLiberation;
-  use({.data = data, .style = fsBoldWeight | fsItalic});
+  use({.data = data, .style = fsBold | fsItalic});
   state_.fillColor = TColorValue{};
   state_.emulateBold = state_.emulateItalic = true;
   writer_.WriteTextRunA(20, 30, "a");
@@ -76,7 +76,7 @@ FontData withDamagedGlyph(const FontData& font, char16_t character) {
   auto copy = std::make_shared<std::vector<uint8_t>>(*font);
   for (const SfntTable& table : readTableDirectory(*copy, 0, -1)) {
     if (table.tag != sfntTag("CFF ")) continue;
-    const DEDIRO::ByteReader cff(table.data, kFontDictionaryError);
+    const DEDIRO::ByteReader cff(table.data, kBadFontDictionary);
     TCFFFontDict top;
     parseTopDict(TCFFIndex(cff, TCFFIndex(cff, cff.u8(2), true).end(), true).element(0), top);
     const auto glyph =

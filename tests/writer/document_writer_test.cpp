@@ -65,7 +65,7 @@ TEST(DocumentWriter, Versions) {
 TEST(DocumentWriter, Failures) {
   for (uint32_t missing : {1, 4}) {
     CStream out(128);
-    EXPECT_EQ(writeFile(out, missing), DEDIRO::errorCode(DEDIRO::E_FATAL_ERROR, 196));
+    EXPECT_EQ(writeFile(out, missing), DEDIRO::errorCode(Vidudi::E_FATAL_ERROR, 196));
   }
   // A pipe takes everything, but nothing can be filled in afterwards.
   const std::unique_ptr<FILE, int (*)(FILE*)> pipe(popen("cat >/dev/null", "w"), pclose);

@@ -11,8 +11,6 @@ namespace {
 
 using namespace DEDIRO;
 
-constexpr int32_t kNotSaved = errorCode(E_SYNTAX_ERROR, 125);
-constexpr int32_t kWrongComponents = errorCode(E_SYNTAX_ERROR, 387);
 constexpr size_t kLongestDash = 64;
 
 std::vector<double> parseDash(const char* text) {

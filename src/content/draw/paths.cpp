@@ -7,10 +7,6 @@ namespace {
 
 using namespace DEDIRO;
 
-constexpr int32_t kNoStart = errorCode(E_SYNTAX_ERROR, 117);
-constexpr int32_t kNoPathToStroke = errorCode(E_SYNTAX_ERROR, 118);
-constexpr int32_t kNoPath = errorCode(E_SYNTAX_ERROR, 120);
-constexpr int32_t kBadRadius = errorCode(E_VALUE_ERROR, 164);
 constexpr int32_t kEvenOdd = 0;
 
 // A little more than a turn, so that the outline overlaps its start.

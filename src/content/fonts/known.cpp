@@ -11,8 +11,6 @@ namespace {
 using namespace DEDIRO;
 using DRV_FONT::IFont;
 
-constexpr int32_t kWrongStructSize = errorCode(E_SYNTAX_ERROR, 408);
-
 // Null for a text that the file does not have.
 const char* textOrNull(const std::string& text) { return text.empty() ? nullptr : text.c_str(); }
 

@@ -9,16 +9,12 @@ using namespace DEDIRO;
 using DRV_FONT::FontKey;
 using DRV_FONT::IFont;
 
-constexpr int32_t kBadFontSize = errorCode(E_VALUE_ERROR, 112);
-constexpr int32_t kShortBuffer = errorCode(E_VALUE_ERROR, 149);
-constexpr int32_t kNoEmbedding = errorCode(E_FONT_ERROR, 340);
-
 // What SetFont and SetFontEx have in common; the code page of scripts ends before the internal ones.
 template <typename Char>
 int32_t checkRequest(const Char* name, double size, int32_t codePage) {
   if (!(size >= 0.1)) return kBadFontSize;
-  const bool isKnown = codePage >= 0 && codePage <= DRV_FONT::cpAdobeStd;
-  if (!isKnown && codePage != DRV_FONT::cpGlyphIndexes) return DRV_FONT::kBadCodePage;
+  const bool isKnown = codePage >= 0 && codePage <= cpAdobeStd;
+  if (!isKnown && codePage != cpGlyphIndexes) return kBadCodePage;
   return name && *name ? 0 : kFontNotFound;
 }
 
@@ -91,7 +87,7 @@ int32_t CPDF::SetCIDFont(uint32_t cmap, const char* name, uint32_t style, double
                                     .style = style,
                                     .size = size,
                                     .embed = embed,
-                                    .codePage = DRV_FONT::cpExtCMap,
+                                    .codePage = cpExtCMap,
                                     .cmaps = doc_->cmaps[cmap].get()},
                                    error);
     return font ? 0 : error;
@@ -144,7 +140,7 @@ void CPDF::emulateStyle(uint32_t style) {
   const auto weight = static_cast<int32_t>(DRV_FONT::weightOf(wanted));
   const auto fileWeight = static_cast<int32_t>(DRV_FONT::weightOf(present));
   state.emulateBold = weight - fileWeight > 200 && weight < state.fontWeight;
-  state.emulateItalic = (wanted & ~present & DRV_FONT::fsItalic) != 0;
+  state.emulateItalic = (wanted & ~present & fsItalic) != 0;
 }
 
 int32_t CPDF::ChangeFont(uint32_t handle) {

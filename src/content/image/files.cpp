@@ -9,9 +9,6 @@ using namespace DEDIRO;
 
 namespace {
 
-constexpr int32_t kFormatDisabled = errorCode(E_FILE_ERROR, 266);
-constexpr int32_t kNoImage = errorCode(E_SYNTAX_ERROR, 369);
-constexpr int32_t kStillCompressed = errorCode(E_SYNTAX_ERROR, 368);
 constexpr uint32_t kDisabledFormat = 3;
 constexpr uint32_t kAsFax = 1;  // a flag of AddImage
 constexpr int32_t kSmallest = 3;

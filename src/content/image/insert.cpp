@@ -19,8 +19,6 @@ struct ImageInsertion {
 
 namespace {
 
-constexpr int32_t kBitsOutOfRange = errorCode(E_VALUE_ERROR, 147);
-constexpr int32_t kNoBitmap = errorCode(E_FILE_ERROR, 159);
 constexpr uint32_t kMaxPaletteColors = 256;
 
 void setPixelSize(double& width, double& height) {
@@ -137,9 +135,9 @@ int32_t CPDF::InsertBMPFromBuffer(double x, double y, double width, double heigh
   } else if (!buffer) {
     code = kNullPointer;
   } else if (size < kSizeEnd || bytes[0] != 'B' || bytes[1] != 'M') {
-    code = kNoBitmap;
+    code = kImageSignatureInvalid;
   } else if (read32(bytes + 2) > size) {
-    code = kImageDataTooShort;
+    code = kShortBuffer;
   }
   if (code < 0) return ReportError(code, "InsertBMPFromBuffer");
   return InsertImageFromBuffer(x, y, width, height, buffer, read32(bytes + 2), 1);
@@ -153,9 +151,9 @@ int32_t CPDF::InsertRawImage(const void* buffer, size_t size, uint8_t bitsPerPix
     if (!HasOpenPage()) return kNoOpenPage;
     if (bitsPerPixel < 1 || bitsPerPixel > 32) return kBitsOutOfRange;
     if (imageWidth == 0 || imageHeight == 0) return kInvalidValue;
-    if (bitsPerPixel >= 2 && bitsPerPixel <= 15 && colorCount > kMaxPaletteColors) return kImageColorsInvalid;
+    if (bitsPerPixel >= 2 && bitsPerPixel <= 15 && colorCount > kMaxPaletteColors) return kWrongColorCount;
     const TRawImage raw = {bytesOf(buffer, size), bitsPerPixel, colorCount, imageWidth, imageHeight};
-    if (size < raw.size()) return kImageDataTooShort;
+    if (size < raw.size()) return kShortBuffer;
     const auto load = [&](CPDFImage& image, const PlacedSize& placed, const ImageTarget& target) {
       image.LoadRaw(raw, placed, {target.kind, target.space});
     };

@@ -113,10 +113,10 @@ bool CPDFImage::copyJPEG(IDecoder& decoder, CStream& stream, int32_t index, cons
 
 void CPDFImage::chooseColors(IDecoder& decoder, const ImageTarget& target) {
   if (!target.ownSpaces) {
-    if (colorKind == esLab && !decoder.IsLab()) throw CDrvException(kImageSpaceInvalid);
+    if (colorKind == esLab && !decoder.IsLab()) throw CDrvException(kInvalidBaseColorSpace);
     if (colorKind == esLab || !decoder.IsLab()) return;
     if (colorKind != esICCBased) return ConvertLabToRGB(buffer.writableData(), decoder.Range());
-    if (!colorSpace || !holdsLab(*colorSpace)) throw CDrvException(kImageSpaceInvalid);
+    if (!colorSpace || !holdsLab(*colorSpace)) throw CDrvException(kInvalidBaseColorSpace);
     return;
   }
   if (!target.ignoresProfiles && decoder.HasData() &&
@@ -142,7 +142,7 @@ bool CPDFImage::takeProfile(CStream& profile, bool isLab, ImageColorSpaces& spac
   if (info.components != componentsOf(buffer) || (info.colorKind == esLab) != isLab) return false;
   const int32_t handle = spaces.CreateICCColorSpaceObj(profile);
   // A picture that the document's standard forbids is refused; the document goes on.
-  if (handle == kICCVersionUnsupported) throw CDrvException(errorCode(E_FILE_ERROR, 327));
+  if (handle == kICCVersionUnsupported) throw CDrvException(withType(E_FILE_ERROR, kICCVersionUnsupported));
   if (handle == kOutOfMemory) throw CDrvException(handle);
   if (handle < 0) return false;
   colorSpace = &spaces[handle];
@@ -158,7 +158,7 @@ void CPDFImage::LoadRaw(const TRawImage& raw, const PlacedSize& size, const Imag
     const size_t bits = raw.bitsPerPixel;
     const bool isFitting =
         bits == 8 * colorSpace->GetNumComponents() || (colorKind == esSeparation && bits == 1);
-    if (!isFitting) throw CDrvException(kImageColorDepthUnsupported);
+    if (!isFitting) throw CDrvException(kColorDepthUnsupported);
   }
   encode();
 }
@@ -186,7 +186,7 @@ void CPDFImage::EncodeForColorSpace() {
     colorKind = esDeviceGray;
     return Compress();
   }
-  if (!fits(buffer, *colorSpace)) throw CDrvException(kImageSpaceInvalid);
+  if (!fits(buffer, *colorSpace)) throw CDrvException(kInvalidBaseColorSpace);
 
   const size_t components = colorSpace->GetNumComponents();
   const int32_t device = deviceKind(components);

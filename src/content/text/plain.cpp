@@ -13,11 +13,6 @@ namespace {
 
 using namespace DEDIRO;
 
-constexpr int32_t kNeedsAnsiForm = errorCode(E_SYNTAX_ERROR, 257);
-constexpr int32_t kPathLost = errorCode(E_SYNTAX_ERROR, 299);
-constexpr int32_t kGlyphsMissing = errorCode(E_WARNING, 400);
-constexpr int32_t kTooLow = errorCode(E_VALUE_ERROR, 158);
-
 // The text rectangle: a line that just fits must not fail by rounding.
 constexpr double kSlack = 1.1920928955078125e-7;
 constexpr double kNoLowerEdge = -1e8;
@@ -219,7 +214,7 @@ int32_t CPDF::IsBidiText(const char16_t* text) {
 int32_t CPDF::SetTextRect(double x, double y, double width, double height) {
   return OnPage("SetTextRect", [&](CContentWriter&) {
     const double leading = doc_->gState.leading;
-    if (height > 0 && leading > 0 && leading > height - kSlack) return kTooLow;
+    if (height > 0 && leading > 0 && leading > height - kSlack) return kHeightBelowLeading;
     const double top = doc_->gState.pageCoords == pcTopDown ? doc_->currPage->mediaBox[3] - y : y;
     settings_.textRect = {x, height > 0 ? top - height - kSlack : kNoLowerEdge,
                           x + (width < 0 ? 1 : width) + kSlack, top};

@@ -17,23 +17,9 @@
 #include "foundation/math/matrix.h"
 #include "foundation/stream.h"
 #include "objects/page/page.h"
+#include "public/constants.h"
 
 namespace Vidudi {
-
-enum EPathFillMode : int32_t {
-  fmFillNoClose,
-  fmStrokeNoClose,
-  fmFillStrokeNoClose,
-  fmFill,
-  fmStroke,
-  fmFillStroke,
-  fmFillEvOdd,
-  fmFillStrokeEvOdd,
-  fmFillEvOddNoClose,
-  fmFillStrokeEvOddNoClose,
-  fmNoFill,
-  fmClose,
-};
 
 // What the content stream has in effect. A value that is not set yet is written with its first use; the line
 // style starts at the defaults of PDF.

@@ -7,7 +7,6 @@ namespace {
 
 using namespace DEDIRO;
 
-constexpr int32_t kNoOpenLayer = errorCode(E_WARNING, 423);
 // A template begins with black, lines of width 1 and plain text.
 constexpr std::string_view kTemplateState = "0 G\n0 g\n1 w\n0 Tc\n0 Tw\n0 Tr\n100 Tz\n";
 

@@ -210,8 +210,8 @@ void CContentWriter::addDecorations(const Matrix& m, double width) {
   const auto add = [&](double position) {
     decorations_.push_back({state_.fillColor, thickness, m.apply(0, position), m.apply(width, position)});
   };
-  if (font.GetStyle() & DRV_FONT::fsUnderlined) add(font.GetUnderlinePos());
-  if (font.GetStyle() & DRV_FONT::fsStriked) add(font.GetStrikeoutPos());
+  if (font.GetStyle() & fsUnderlined) add(font.GetUnderlinePos());
+  if (font.GetStyle() & fsStriked) add(font.GetStrikeoutPos());
 }
 
 void CContentWriter::flush() {

@@ -16,9 +16,6 @@ namespace DRV_FONT {
 
 constexpr uint16_t kNoString = 0xFFFF;
 
-constexpr int32_t kStackOverflow = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 304);
-constexpr int32_t kStackUnderflow = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 305);
-
 // Alignment zones and stem widths: absolute values, stored in the font as differences.
 template <size_t Limit>
 struct TCFFDeltas {
@@ -113,7 +110,7 @@ enum DictOperator : uint16_t {
 // Walks through DICT data: next() reads the operands and the operator that follows them.
 class DictReader {
  public:
-  explicit DictReader(std::span<const uint8_t> data) : data_(data, kFontDictionaryError) {}
+  explicit DictReader(std::span<const uint8_t> data) : data_(data, kBadFontDictionary) {}
 
   // False at the end of the data; operands without an operator are dropped.
   bool next();

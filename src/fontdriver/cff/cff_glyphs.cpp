@@ -62,7 +62,7 @@ class CCFFCMAP : public IGlyphManager {
 void CCFFProgram::nameGlyphs() {
   for (uint16_t glyph = 0; glyph < numGlyphs(); ++glyph) {
     const std::string_view name = glyphName(glyph);
-    if (name.empty()) throw DEDIRO::CDrvException(kFontDictionaryError);
+    if (name.empty()) throw DEDIRO::CDrvException(kBadFontDictionary);
     glyphsByName_.emplace(name, glyph);
   }
 }

@@ -6,11 +6,11 @@ TCFFIndex::TCFFIndex(const DEDIRO::ByteReader& font, uint64_t offset, bool requi
   const uint16_t count = font.has(offset, 3) ? font.u16(offset) : 0;
   dataBase_ = offset + 2;
   if (count == 0) {
-    if (required) throw DEDIRO::CDrvException(kFontDictionaryError);
+    if (required) throw DEDIRO::CDrvException(kBadFontDictionary);
     return;
   }
   offSize_ = font.u8(offset + 2);
-  if (offSize_ < 1 || offSize_ > 4) throw DEDIRO::CDrvException(kFontDictionaryError);
+  if (offSize_ < 1 || offSize_ > 4) throw DEDIRO::CDrvException(kBadFontDictionary);
   offsets_ = offset + 3;
   dataBase_ = offsets_ + (count + uint64_t{1}) * offSize_;
   font.bytes(offsets_, dataBase_ - offsets_);
@@ -30,7 +30,7 @@ std::span<const uint8_t> TCFFIndex::element(uint32_t i) const {
   uint32_t end = 0;
   while (end == 0 && i < count_) end = offset(++i);
   if (end == 0) return {};
-  if (end < begin) throw DEDIRO::CDrvException(kFontDictionaryError);
+  if (end < begin) throw DEDIRO::CDrvException(kBadFontDictionary);
   return font_.bytes(dataBase_ + begin - 1, end - begin);
 }
 

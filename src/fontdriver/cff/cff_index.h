@@ -10,8 +10,6 @@
 
 namespace DRV_FONT {
 
-constexpr int32_t kFontDictionaryError = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 293);
-
 class TCFFIndex {
  public:
   TCFFIndex() = default;
@@ -29,7 +27,7 @@ class TCFFIndex {
  private:
   uint32_t offset(uint32_t i) const;
 
-  DEDIRO::ByteReader font_{{}, kFontDictionaryError};
+  DEDIRO::ByteReader font_{{}, kBadFontDictionary};
   uint64_t offsets_ = 0;
   uint64_t dataBase_ = 0;  // the data; offsets count from the byte before it
   uint32_t count_ = 0;

@@ -15,9 +15,6 @@ using DEDIRO::CDrvException;
 
 namespace {
 
-constexpr int32_t kUnknownCharstringFormat = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 380);
-constexpr int32_t kNotImplemented = DEDIRO::errorCode(DEDIRO::E_SYNTAX_ERROR, 1108);
-
 constexpr TCFFFontDict::Matrix kDefaultMatrix = {0.001, 0, 0, 0.001, 0, 0};
 
 // The parts at the head of a program, which follow one another.
@@ -29,7 +26,7 @@ struct Heads {
 
   static uint8_t headerSize(const ByteReader& data) {
     const uint8_t size = data.u8(2);
-    if (data.u8(0) != 1 || size < 4 || data.u8(3) > 4) throw CDrvException(kFontDictionaryError);
+    if (data.u8(0) != 1 || size < 4 || data.u8(3) > 4) throw CDrvException(kBadFontDictionary);
     return size;
   }
 
@@ -54,16 +51,16 @@ uint16_t unitsOfScale(double scale) {
 std::string stringOfIndex(const TCFFIndex& strings, double number) {
   if (number >= 0 && number < kStandardStringCount)
     return std::string(standardString(static_cast<uint16_t>(number)));
-  if (number < 0 || number > 0xFFFF) throw CDrvException(kFontDictionaryError);
+  if (number < 0 || number > 0xFFFF) throw CDrvException(kBadFontDictionary);
   const auto bytes = strings.element(static_cast<uint32_t>(number) - kStandardStringCount);
-  if (bytes.empty()) throw CDrvException(kFontDictionaryError);
+  if (bytes.empty()) throw CDrvException(kBadFontDictionary);
   return text(bytes);
 }
 
 std::optional<TCFFCIDInfo> readCIDInfo(std::span<const uint8_t> program) {
-  const Heads heads(ByteReader(program, kFontDictionaryError));
+  const Heads heads(ByteReader(program, kBadFontDictionary));
   const auto topDict = heads.topDicts.element(0);
-  if (topDict.empty()) throw CDrvException(kFontDictionaryError);
+  if (topDict.empty()) throw CDrvException(kBadFontDictionary);
   DictReader first(topDict);  // a CID-keyed font says so at once
   if (!first.next() || first.op() != kOpROS || first.operands().size() != 3) return std::nullopt;
 
@@ -80,7 +77,7 @@ std::optional<TCFFCIDInfo> readCIDInfo(std::span<const uint8_t> program) {
 }  // namespace
 
 std::string CCFFProgram::ReadFontName(std::span<const uint8_t> program) {
-  const ByteReader data(program, kFontDictionaryError);
+  const ByteReader data(program, kBadFontDictionary);
   return withoutSubsetTag(text(TCFFIndex(data, Heads::headerSize(data), true).element(0)));
 }
 
@@ -91,12 +88,12 @@ int32_t CCFFProgram::GetCIDSystemInfo(std::span<const uint8_t> program, std::opt
   } catch (const CDrvException& failure) {
     return failure.code();
   } catch (...) {
-    return DEDIRO::kUnknownError;
+    return kUnknownError;
   }
 }
 
 CCFFProgram::CCFFProgram(FontData file, uint64_t offset)
-    : file_(std::move(file)), data_(ByteReader(*file_, kFontDictionaryError).from(offset)) {
+    : file_(std::move(file)), data_(ByteReader(*file_, kBadFontDictionary).from(offset)) {
   LoadCFF();
 }
 
@@ -146,13 +143,13 @@ TCFFFontDict CCFFProgram::readFontDict(std::span<const uint8_t> data) const {
 void CCFFProgram::readCharset() {
   if (top_.charset > 2) return readStoredCharset(top_.charset);
   charset_ = predefinedCharset(top_.charset);
-  if (numGlyphs() > charset_.size()) throw CDrvException(kFontDictionaryError);
+  if (numGlyphs() > charset_.size()) throw CDrvException(kBadFontDictionary);
   charset_.resize(numGlyphs());
 }
 
 void CCFFProgram::readStoredCharset(uint64_t offset) {
   const uint8_t format = data_.u8(offset++);
-  if (format > 2) throw CDrvException(kFontDictionaryError);
+  if (format > 2) throw CDrvException(kBadFontDictionary);
   charset_.reserve(numGlyphs());
   charset_.push_back(0);
   while (charset_.size() < numGlyphs()) {
@@ -188,7 +185,7 @@ void CCFFProgram::readFDSelect() {
     size_t first = ranges.u16(0);
     for (uint64_t at = 3; at < ranges.size(); at += 3) {
       const size_t next = ranges.u16(at);
-      if (next < first) throw CDrvException(kFontDictionaryError);
+      if (next < first) throw CDrvException(kBadFontDictionary);
       std::fill(fdSelect_.begin() + std::min(first, fdSelect_.size()),
                 fdSelect_.begin() + std::min(next, fdSelect_.size()), ranges.u8(at - 1));
       first = next;
@@ -206,7 +203,7 @@ void CCFFProgram::readEncoding() {
 
 uint64_t CCFFProgram::readStoredEncoding(uint64_t offset) {
   const uint8_t format = data_.u8(offset) & 0x7F, count = data_.u8(offset + 1);
-  if (format > 1) throw CDrvException(kFontDictionaryError);
+  if (format > 1) throw CDrvException(kBadFontDictionary);
   offset += 2;
   uint16_t glyph = 1;
   for (int i = 0; i < count; ++i, offset += 1 + format) {
@@ -241,7 +238,7 @@ uint8_t CCFFProgram::fontDictOf(uint16_t glyph) const {
 const TCFFFontDict& CCFFProgram::dictOf(uint16_t glyph) const {
   if (!IsCIDKeyed()) return top_;
   const uint8_t i = fontDictOf(glyph);
-  if (i >= fontDicts_.size()) throw CDrvException(kFontDictionaryError);
+  if (i >= fontDicts_.size()) throw CDrvException(kBadFontDictionary);
   return fontDicts_[i];
 }
 
@@ -287,14 +284,14 @@ void CCFFProgram::BuildOutline(uint16_t glyph, CGlyphPath& path) const {
   if (!accent || IsCIDKeyed()) return;
   const bool nested =
       draw(standardGlyph(accent->baseCode), {}) || draw(standardGlyph(accent->accentCode), accent->offset);
-  if (nested) throw CDrvException(kFontDictionaryError);
+  if (nested) throw CDrvException(kBadFontDictionary);
 }
 
 // The glyph of a code in StandardEncoding, by which accented glyphs name their parts.
 uint16_t CCFFProgram::standardGlyph(uint16_t code) const {
   const uint16_t sid = code < 256 ? predefinedEncoding(0)[code] : 0;
   const uint16_t glyph = sid ? glyphOfSID(sid) : 0;
-  if (glyph == 0) throw CDrvException(kFontDictionaryError);
+  if (glyph == 0) throw CDrvException(kBadFontDictionary);
   return glyph;
 }
 

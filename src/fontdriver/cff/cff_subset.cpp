@@ -10,9 +10,7 @@ namespace DRV_FONT {
 
 using DEDIRO::CDrvException;
 
-namespace {
-constexpr int32_t kMissingGlyph = DEDIRO::errorCode(DEDIRO::E_FATAL_ERROR, 309);
-}
+namespace {}
 
 uint16_t CCFFProgram::AddSubsetGlyph(uint16_t glyphOrCID, uint16_t code) {
   uint16_t glyph = glyphOrCID;
@@ -33,7 +31,7 @@ std::vector<TCFFGlyph> CCFFProgram::copyWithParts(uint16_t glyph, uint16_t code)
     if (here) continue;
     std::optional<TAccentParts> nested;
     copies.push_back(copyGlyph(part, 0, nested));
-    if (nested) throw CDrvException(kFontDictionaryError);
+    if (nested) throw CDrvException(kBadFontDictionary);
   }
   return copies;
 }

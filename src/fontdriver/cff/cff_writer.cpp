@@ -121,7 +121,7 @@ class CCFFProgram::SubsetWriter {
 
 CCFFProgram::SubsetWriter::SubsetWriter(const CCFFProgram& font, bool asCIDFont, bool keepCIDs)
     : font_(font), top_{font.top_, {}} {
-  if (font.IsCIDKeyed() && !asCIDFont) throw CDrvException(DEDIRO::kUnknownError);
+  if (font.IsCIDKeyed() && !asCIDFont) throw CDrvException(kUnknownError);
   for (const TCFFGlyph& glyph : font.subset_) glyphs_.push_back(&glyph);
   if (!asCIDFont) sortByName();
   if (font.IsCIDKeyed()) selectFontDicts();

@@ -6,7 +6,6 @@ namespace DRV_FONT {
 
 namespace {
 constexpr uint32_t kOutlineTable = sfntTag("CFF ");
-constexpr int32_t kNoCFFTable = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 398);
 }  // namespace
 
 COpenType::COpenType(FontData font, TFontMetrics& metrics)

@@ -54,7 +54,7 @@ class CopyVisitor : public Type2Visitor {
     // Only a number that stands before the call, in the same bytes, can be cut out with it.
     const bool cuttable = call.number && call.number >= segment_ && call.number < call.callOp &&
                           call.number + numberLength(*call.number) == call.callOp;
-    if (!cuttable) throw CDrvException(kFontDictionaryError);
+    if (!cuttable) throw CDrvException(kBadFontDictionary);
     append(call.number);
     segment_ = call.subroutine;
   }
@@ -142,12 +142,12 @@ class OutlineVisitor : public Type2Visitor {
       case 269:
         break;  // reserved, and dotsection of the older format
       default:
-        throw CDrvException(kUnknownOperator);
+        throw CDrvException(kUnknownCharstringOperator);
     }
   }
 
  private:
-  static void require(bool condition, int32_t code = kFontDictionaryError) {
+  static void require(bool condition, int32_t code = kBadFontDictionary) {
     if (!condition) throw CDrvException(code);
   }
 

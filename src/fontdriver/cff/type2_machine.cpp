@@ -44,7 +44,7 @@ void Type2Machine::countWork() {
 }
 
 const uint8_t* Type2Machine::take(size_t count) {
-  if (static_cast<size_t>(end_ - at_) < count) throw CDrvException(kFontDictionaryError);
+  if (static_cast<size_t>(end_ - at_) < count) throw CDrvException(kBadFontDictionary);
   at_ += count;
   return at_ - count;
 }
@@ -84,7 +84,7 @@ void Type2Machine::skipHintMask() { take((stems_ + 7) / 8); }
 
 std::span<const uint8_t> Type2Machine::enterSubroutine(const TCFFIndex& subrs) {
   const int32_t number = integerPart(pop()) + static_cast<int32_t>(subroutineBias(subrs.count()));
-  if (static_cast<uint32_t>(number) >= subrs.count()) throw CDrvException(kFontDictionaryError);
+  if (static_cast<uint32_t>(number) >= subrs.count()) throw CDrvException(kBadFontDictionary);
   if (calls_ == frames_.size()) throw CDrvException(kTooManyCalls);
   frames_[calls_++] = {at_, end_};
   const auto subroutine = subrs.element(static_cast<uint32_t>(number));
@@ -94,7 +94,7 @@ std::span<const uint8_t> Type2Machine::enterSubroutine(const TCFFIndex& subrs) {
 }
 
 Type2Machine::Frame Type2Machine::leaveSubroutine() {
-  if (calls_ == 0) throw CDrvException(kFontDictionaryError);
+  if (calls_ == 0) throw CDrvException(kBadFontDictionary);
   const Frame frame = frames_[--calls_];
   at_ = frame.resume;
   end_ = frame.end;

@@ -19,9 +19,6 @@
 
 namespace DRV_FONT {
 
-constexpr int32_t kUnknownOperator = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 378);
-constexpr int32_t kTooManyCalls = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 379);
-
 // Two-byte operators are 256 + their second byte.
 enum Type2Operator : uint16_t {
   kHStem = 1,
@@ -212,7 +209,7 @@ void Type2Machine::run(std::span<const uint8_t> charString, Visitor& visitor) {
     }
     depth_ = 0;
   }
-  if (calls_ > 0) throw DEDIRO::CDrvException(kFontDictionaryError);
+  if (calls_ > 0) throw DEDIRO::CDrvException(kBadFontDictionary);
   visitor.finish(end_, {});
 }
 

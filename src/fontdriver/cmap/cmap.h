@@ -21,12 +21,6 @@ class CStream;
 
 namespace DRV_FONT {
 
-constexpr int32_t kCMapError = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 402);
-constexpr int32_t kCMapNotFound = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 403);
-constexpr int32_t kBaseCMapNotFound = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 404);
-constexpr int32_t kCMapRearrangedFont = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 405);
-constexpr int32_t kCMapUseMatrix = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 406);
-
 // The text of a CMap that is to be embedded, with what its stream dictionary says.
 struct TCMapProgram {
   std::vector<uint8_t> program;

@@ -29,7 +29,7 @@ CMapFile readHeader(const std::string& path) {
     if (!parser.header().isComplete()) return nullptr;
     return std::make_shared<const TCMapFile>(TCMapFile{parser.TakeHeaderInfo(), path});
   } catch (const DEDIRO::CDrvException& e) {
-    if (-static_cast<int64_t>(e.code()) & DEDIRO::E_FATAL_ERROR) throw;
+    if (-static_cast<int64_t>(e.code()) & E_FATAL_ERROR) throw;
     return nullptr;
   }
 }
@@ -82,15 +82,15 @@ int32_t CMapCatalogue::LoadCMapByHash(CCMapParser& parser, uint32_t nameHash, bo
   if (!file) return kCMapNotFound;
   try {
     DEDIRO::CStream stream;
-    if (!stream.Open(file->filePath.c_str(), "rb")) return DEDIRO::kCannotOpenFile;
+    if (!stream.Open(file->filePath.c_str(), "rb")) return kCannotOpenFile;
     parser.Parse(this, stream, false, keepProgram);
     return 0;
   } catch (const DEDIRO::CDrvException& e) {
     return e.code();
   } catch (const std::bad_alloc&) {
-    return DEDIRO::kOutOfMemory;
+    return kOutOfMemory;
   } catch (...) {
-    return DEDIRO::kUnknownError;
+    return kUnknownError;
   }
 }
 

@@ -67,7 +67,7 @@ void CCMapParser::LoadBaseCMap(const CMapCatalogue* catalogue) {
   const TCMapFile* file = catalogue ? catalogue->FindCMap(hash) : nullptr;
   if (!file) throw DEDIRO::CDrvException(kBaseCMapNotFound);
   DEDIRO::CStream stream;
-  if (!stream.Open(file->filePath.c_str(), "rb")) throw DEDIRO::CDrvException(DEDIRO::kCannotOpenFile);
+  if (!stream.Open(file->filePath.c_str(), "rb")) throw DEDIRO::CDrvException(kCannotOpenFile);
   CCMapParser base;
   ParseBaseCMap(catalogue, base, stream);
 }

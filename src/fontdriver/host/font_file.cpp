@@ -17,10 +17,10 @@ constexpr size_t kHeldBytes = 64 << 20;
 
 FontData readWhole(const std::string& path) {
   DEDIRO::CStream file;
-  if (!file.Open(path.c_str(), "rb")) throw DEDIRO::CDrvException(DEDIRO::kCannotOpenFile);
+  if (!file.Open(path.c_str(), "rb")) throw DEDIRO::CDrvException(kCannotOpenFile);
   auto data = std::make_shared<std::vector<uint8_t>>(static_cast<size_t>(file.GetFileSize()));
   if (file.ReadFile(data->data(), std::ssize(*data)) != std::ssize(*data)) {
-    throw DEDIRO::CDrvException(DEDIRO::kReadFailed);
+    throw DEDIRO::CDrvException(kReadFailed);
   }
   return data;
 }
@@ -29,7 +29,7 @@ class FontFiles {
  public:
   FontData load(const std::string& path) {
     struct stat status;
-    if (stat(path.c_str(), &status) != 0) throw DEDIRO::CDrvException(DEDIRO::kCannotOpenFile);
+    if (stat(path.c_str(), &status) != 0) throw DEDIRO::CDrvException(kCannotOpenFile);
     const std::lock_guard lock(mutex_);
     Entry& entry = files_[path];
     FontData data = entry.data.lock();

@@ -17,11 +17,9 @@
 #include "fontdriver/font_types.h"
 #include "fontdriver/host/folder.h"
 #include "fontdriver/type1/type1_program.h"
+#include "public/constants.h"
 
 namespace DRV_FONT {
-
-// The kinds of fonts that a search goes through; the numbers are the script constants.
-enum EFontBaseType : int32_t { fbtTrueType, fbtType1, fbtOpenType, fbtStdFont, fbtDisabled };
 
 struct TFontFileRecord {
   DEDIRO::HashedNameList familyNames;  // never empty, the main one first

@@ -13,7 +13,6 @@ namespace {
 
 using DEDIRO::ByteReader;
 using DEDIRO::CDrvException;
-using DEDIRO::kReadFailed;
 
 constexpr uint32_t kMostMembers = 16;            // of a collection
 constexpr uint64_t kLargestNameTable = 1 << 18;  // its 16-bit offsets reach no further
@@ -21,7 +20,7 @@ constexpr uint64_t kType1Sample = 1 << 16;
 constexpr uint64_t kLargestResourceFile = 1 << 26;
 
 uint32_t styleWord(uint32_t weight, bool isBold, bool isItalic) {
-  return weight / 100 * 100 << kWeightShift | (isBold ? fsBold : 0u) | (isItalic ? fsItalic : 0u);
+  return weight / 100 * 100 << kWeightShift | (isBold ? kBoldBit : 0u) | (isItalic ? fsItalic : 0u);
 }
 
 uint32_t styleOf(const OS2Table& os2) {
@@ -40,7 +39,7 @@ uint32_t styleOf(const HeadTable& head) {
 class FontHeaders {
  public:
   FontHeaders(const std::string& path, std::vector<TFontFileRecord>& fonts) : path_(path), fonts_(fonts) {
-    if (!file_.Open(path.c_str(), "rb")) throw CDrvException(DEDIRO::kCannotOpenFile);
+    if (!file_.Open(path.c_str(), "rb")) throw CDrvException(kCannotOpenFile);
     size_ = static_cast<uint64_t>(file_.GetFileSize());
   }
 

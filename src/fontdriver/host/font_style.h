@@ -15,7 +15,7 @@ namespace DRV_FONT {
 constexpr uint32_t normaliseStyle(uint32_t style) {
   const uint32_t known = style & 0xFFFFF80F;
   if (known >= 100u << kWeightShift) return known;
-  return (style & (fsItalic | fsUnderlined | fsStriked)) | (style & fsBold ? fsBoldWeight : fsRegular);
+  return (style & (fsItalic | fsUnderlined | fsStriked)) | (style & kBoldBit ? fsBold : fsRegular);
 }
 
 class StyleRequest {
@@ -31,7 +31,7 @@ class StyleRequest {
   // An upright text gets no italic font, and no light or regular text one that is much heavier.
   bool accepts(uint32_t candidate) const {
     if ((candidate & fsItalic) && !isItalic()) return false;
-    return weightOf(candidate) <= weight() + 100 || !((candidate & fsBold) || weight() < 301);
+    return weightOf(candidate) <= weight() + 100 || !((candidate & kBoldBit) || weight() < 301);
   }
   // The nearest style has the least distance: the right slant comes first, then the weight.
   int32_t distance(uint32_t candidate) const {

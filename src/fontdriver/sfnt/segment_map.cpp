@@ -36,7 +36,7 @@ std::optional<uint16_t> SegmentMap::symbolBase() const {
 }
 
 SegmentMap BuildFormat4Map(std::span<const TGlyph> records) {
-  if (records.empty()) throw DEDIRO::CDrvException(DEDIRO::kUnknownError);
+  if (records.empty()) throw DEDIRO::CDrvException(kUnknownError);
   const auto key = [&](size_t i) { return static_cast<uint16_t>(records[i].unicode); };
   SegmentMap map;
   std::vector<uint16_t> run;

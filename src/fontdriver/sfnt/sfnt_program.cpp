@@ -41,7 +41,7 @@ int32_t CTrueTypeBase::Open(const SfntOpenOptions& options) {
   } catch (const CDrvException& error) {
     return error.code();
   } catch (const std::bad_alloc&) {
-    return DEDIRO::kOutOfMemory;
+    return kOutOfMemory;
   }
 }
 
@@ -191,10 +191,10 @@ void CTrueTypeBase::readVerticalMetrics() {
 
 void CTrueTypeBase::finishMetrics() {
   if (os2_) {
-    if (metrics_.fsSelection & 0x20) style_ |= fsBold;
+    if (metrics_.fsSelection & 0x20) style_ |= kBoldBit;
     if (metrics_.fsSelection & 0x01) style_ |= fsItalic;
   } else {
-    if (metrics_.macStyle & 1) style_ |= fsBold;
+    if (metrics_.macStyle & 1) style_ |= kBoldBit;
     if (metrics_.macStyle & 2) style_ |= fsItalic;
     metrics_.weight = 400;
     metrics_.firstChar = 32;
@@ -205,7 +205,7 @@ void CTrueTypeBase::finishMetrics() {
     metrics_.strikeoutPosition = metrics_.capHeight >> 1;
     metrics_.strikeoutSize = 50;
   }
-  if (style_ & fsBold) metrics_.weight = std::max<uint16_t>(metrics_.weight, 700);
+  if (style_ & kBoldBit) metrics_.weight = std::max<uint16_t>(metrics_.weight, 700);
   style_ |= uint32_t{metrics_.widthClass} << kWidthClassShift;
   style_ |= metrics_.weight / 100u * 100u << kWeightShift;
   if (metrics_.lineHeight == 0)

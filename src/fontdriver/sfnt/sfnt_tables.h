@@ -15,23 +15,6 @@
 
 namespace DRV_FONT {
 
-constexpr int32_t kBadTrueType = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 127);
-constexpr int32_t kNoCMapTable = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 128);
-constexpr int32_t kNoLocaTable = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 129);
-constexpr int32_t kNoPostTable = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 130);
-constexpr int32_t kNoNameTable = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 131);
-constexpr int32_t kBadNameTable = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 132);
-constexpr int32_t kNoMaxpTable = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 134);
-constexpr int32_t kNoHeadTable = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 135);
-constexpr int32_t kNoHheaTable = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 136);
-constexpr int32_t kNoGlyfTable = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 137);
-constexpr int32_t kNoSymbolEncoding = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 296);
-constexpr int32_t kBadHmtxTable = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 342);
-constexpr int32_t kBadFontIndex = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 414);
-constexpr int32_t kNoSuchCJKCodePage = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 202);
-constexpr int32_t kNoSuchCJKEncoding = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 205);
-constexpr int32_t kShortTable = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 206);
-
 constexpr uint32_t sfntTag(const char (&text)[5]) {
   uint32_t tag = 0;
   for (int i = 0; i < 4; ++i) tag = tag << 8 | static_cast<uint8_t>(text[i]);

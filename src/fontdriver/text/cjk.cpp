@@ -9,8 +9,6 @@
 namespace DRV_FONT {
 namespace {
 
-constexpr int32_t kUnsupportedCodePage = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 141);
-
 // ASCII with a yen sign in the place of one character and an overline in that of the tilde.
 std::u16string convertVariant(std::string_view text, uint8_t yen) {
   std::u16string result(text.size(), u' ');
@@ -69,7 +67,7 @@ std::u16string ConvertCJKText(int32_t codePage, std::string_view text) {
       ConvertHZ,       ConvertISO2022CN, ConvertISO2022JP, ConvertISO2022KR, ConvertISO646CN, ConvertISO646JP,
       ConvertISOIR165, ConvertCP932,     ConvertCP949,     ConvertCP950,     ConvertJohab};
   static_assert(std::size(kConverters) == cpCJK_JOHAB_Uni - cpCJK_Big5_Uni + 1);
-  if (!isCJKCodePage(codePage)) throw DEDIRO::CDrvException(kUnsupportedCodePage);
+  if (!isCJKCodePage(codePage)) throw DEDIRO::CDrvException(kBadCodePage);
   return kConverters[codePage - cpCJK_Big5_Uni](text);
 }
 

@@ -11,28 +11,9 @@
 #include <string_view>
 
 #include "fontdriver/font_types.h"
+#include "public/constants.h"
 
 namespace DRV_FONT {
-
-// The code pages between cpCJK_Big5_Uni and cpCJK_JOHAB_Uni.
-enum ECJKCodePage : int32_t {
-  cpCJK_EUC_JP_Uni = cpCJK_Big5_Uni + 1,
-  cpCJK_EUC_KR_Uni,
-  cpCJK_EUC_TW_Uni,
-  cpCJK_GBK_Uni,
-  cpCJK_GB12345_Uni,
-  cpCJK_HZ_Uni,
-  cpCJK_2022_CN_Uni,
-  cpCJK_2022_JP_Uni,
-  cpCJK_2022_KR_Uni,
-  cpCJK_646_CN_Uni,
-  cpCJK_646_JP_Uni,
-  cpCJK_IR_165_Uni,
-  cpCJK_932_Uni,
-  cpCJK_949_Uni,
-  cpCJK_950_Uni,
-};
-static_assert(cpCJK_950_Uni + 1 == cpCJK_JOHAB_Uni);
 
 constexpr bool isCJKCodePage(int32_t codePage) {
   return codePage >= cpCJK_Big5_Uni && codePage <= cpCJK_JOHAB_Uni;

@@ -14,9 +14,6 @@ namespace DRV_FONT {
 
 namespace {
 
-constexpr int32_t kMultipleMaster = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 214);
-constexpr int32_t kDamagedEncoding = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 306);
-
 int16_t toInt16(double value) { return static_cast<int16_t>(std::clamp(value, -32768.0, 32767.0)); }
 
 // The first word of a string like (SemiBold Italic).
@@ -70,7 +67,7 @@ void readEncodingEntries(const uint8_t*& p, const uint8_t* end, std::vector<std:
     uint32_t code;
     if (!readUnsigned(p, end, code)) return;
     p = DEDIRO::SkipSpaceAndComments(p, end);
-    if (code > 255 || p == end || *p != '/') failType1(kDamagedEncoding);
+    if (code > 255 || p == end || *p != '/') failType1(kBadEncoding);
     ++p;
     names[code] = readName(p, end);
     p = DEDIRO::SkipSpaceAndComments(p, end);
@@ -94,16 +91,16 @@ TType1Encoding ReadEncoding(const uint8_t*& p, const uint8_t* end) {
     }
   } else {
     uint32_t count;
-    if (!readUnsigned(p, end, count) || count > 256) failType1(kDamagedEncoding);
+    if (!readUnsigned(p, end, count) || count > 256) failType1(kBadEncoding);
     p = DEDIRO::SkipSpaceAndComments(p, end);
     skipWord(p, end);  // array
     if (p < end && DEDIRO::IsDigit(*p)) {
       // 0 1 255 {1 index exch /.notdef put} for
       p = std::find(p, end, '{');
-      if (p == end) failType1(kDamagedEncoding);
+      if (p == end) failType1(kBadEncoding);
       p = DEDIRO::SkipSpaceAndComments(DEDIRO::SkipPSArray(p, end), end);
       skipWord(p, end);
-      if (p == end || *p != 'd') failType1(kDamagedEncoding);
+      if (p == end || *p != 'd') failType1(kBadEncoding);
     }
     readEncodingEntries(p, end, encoding.names);
   }
@@ -135,7 +132,7 @@ std::string unescape(std::string_view name) {
 uint32_t styleWord(std::optional<uint16_t> weight, bool isItalic) {
   const uint32_t hundreds = weight.value_or(400) / 100 * 100;
   uint32_t style = hundreds << kWeightShift;
-  if (weight.value_or(400) > 600) style |= fsBold;
+  if (weight.value_or(400) > 600) style |= kBoldBit;
   if (isItalic) style |= fsItalic;
   return style;
 }
@@ -143,10 +140,9 @@ uint32_t styleWord(std::optional<uint16_t> weight, bool isItalic) {
 void readHeader(std::span<const uint8_t> sample, TType1Header& header) {
   const std::string_view text(reinterpret_cast<const char*>(sample.data()), sample.size());
   const size_t start = text.find("%!");
-  if (start == text.npos) failType1(DEDIRO::kReadFailed);
+  if (start == text.npos) failType1(kReadFailed);
   const std::string_view line = text.substr(start);
-  if (!line.starts_with("%!PS-AdobeFont-1") && !line.starts_with("%!FontType"))
-    failType1(DEDIRO::kReadFailed);
+  if (!line.starts_with("%!PS-AdobeFont-1") && !line.starts_with("%!FontType")) failType1(kReadFailed);
 
   const uint8_t* end = sample.data() + sample.size();
   std::optional<uint16_t> weight;
@@ -160,9 +156,9 @@ void readHeader(std::span<const uint8_t> sample, TType1Header& header) {
       header.postScriptName = unescape(readName(p, end));
     } else if (key == "FamilyName") {
       const DEDIRO::TPDFString name = DEDIRO::ParsePDFString(p, end);
-      if (!name.found) failType1(DEDIRO::kReadFailed);
+      if (!name.found) failType1(kReadFailed);
       std::string family = name.value;
-      if (name.isHex && DEDIRO::HexToBin(name.value, family) < 0) failType1(DEDIRO::kReadFailed);
+      if (name.isHex && DEDIRO::HexToBin(name.value, family) < 0) failType1(kReadFailed);
       header.familyName = DEDIRO::AnsiToUnicode(family);
       p = name.next;
     } else if (key == "isFixedPitch") {
@@ -176,8 +172,8 @@ void readHeader(std::span<const uint8_t> sample, TType1Header& header) {
     }
     return true;
   };
-  if (scanKeys(sample.data() + start, end, read) == end) failType1(DEDIRO::kReadFailed);
-  if (header.postScriptName.empty()) failType1(DEDIRO::kReadFailed);
+  if (scanKeys(sample.data() + start, end, read) == end) failType1(kReadFailed);
+  if (header.postScriptName.empty()) failType1(kReadFailed);
   if (header.familyName.empty()) header.familyName = DEDIRO::AnsiToUnicode(header.postScriptName);
   header.style = styleWord(weight, italicAngle != 0);
 
@@ -210,14 +206,14 @@ int32_t CType1Program::ParseFontDict(TFontMetrics& metrics) {
       failType1(kMultipleMaster);
     } else if (key == "Encoding") {
       encoding_ = ReadEncoding(p, end);
-      if (encoding_.isOwn && encoding_.firstCode == 256) failType1(kDamagedEncoding);
+      if (encoding_.isOwn && encoding_.firstCode == 256) failType1(kBadEncoding);
       metrics.symbolic = encoding_.isOwn;
     } else if (key == "FontBBox") {
-      if (!ParseBBox(metrics.fontBBox, p, end)) failType1(DEDIRO::kReadFailed);
+      if (!ParseBBox(metrics.fontBBox, p, end)) failType1(kReadFailed);
       const auto& [xMin, yMin, xMax, yMax] = metrics.fontBBox;
       hasFontBBox_ = xMin < xMax && yMin < yMax;
     } else if (key == "FontMatrix") {
-      if (!ParseFontMatrix(unitsPerEm_, p, end)) failType1(DEDIRO::kReadFailed);
+      if (!ParseFontMatrix(unitsPerEm_, p, end)) failType1(kReadFailed);
     } else if (key == "isFixedPitch") {
       metrics.fixedPitch = takeWord("true", p, end);
     } else if (key == "ItalicAngle") {

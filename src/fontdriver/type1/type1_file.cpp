@@ -12,7 +12,7 @@ namespace {
 
 using Span = std::span<const uint8_t>;
 
-[[noreturn]] void fail() { throw DEDIRO::CDrvException(DEDIRO::kReadFailed); }
+[[noreturn]] void fail() { throw DEDIRO::CDrvException(kReadFailed); }
 
 std::string_view textOf(Span data) { return {reinterpret_cast<const char*>(data.data()), data.size()}; }
 
@@ -82,7 +82,7 @@ TType1Parts splitType1(std::span<const uint8_t> font) {
   if (font.empty() || font[0] != 0x80) return splitText(font);
 
   // PFB: segments of a marker byte, a kind (1 text, 2 binary, 3 end), a length and the data.
-  const DEDIRO::ByteReader reader(font, DEDIRO::kReadFailed);
+  const DEDIRO::ByteReader reader(font, kReadFailed);
   std::vector<uint8_t> text, binary;
   for (uint64_t at = 0; reader.has(at, 6) && reader.u8(at) == 0x80 && reader.u8(at + 1) != 3;) {
     const Span segment = reader.bytes(at + 6, reader.u32le(at + 2));
@@ -99,7 +99,7 @@ TType1Parts splitType1(std::span<const uint8_t> font) {
 
 std::vector<uint8_t> joinPOSTResources(std::span<const uint8_t> file, uint64_t references, uint64_t data,
                                        uint32_t count) {
-  const DEDIRO::ByteReader reader(file, DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 149));
+  const DEDIRO::ByteReader reader(file, kShortBuffer);
   std::vector<uint8_t> font;
   for (uint64_t i = 0; i < count; ++i) {
     const uint64_t resource = data + reader.u24(references + 12 * i + 5);

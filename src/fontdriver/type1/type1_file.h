@@ -9,8 +9,6 @@
 
 namespace DRV_FONT {
 
-constexpr int32_t kFontDictError = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 293);
-
 // The two parts of a font, free of the file form around them.
 struct TType1Parts {
   std::vector<uint8_t> clear;      // from "%!" to the line end behind "eexec"

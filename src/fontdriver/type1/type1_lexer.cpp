@@ -30,11 +30,11 @@ bool readUnsigned(const uint8_t*& p, const uint8_t* end, uint32_t& value) {
   if (!DEDIRO::ParseUInt(p, end, p, value)) return false;
   if (p == end || *p != '#') return true;
   const uint32_t radix = value;
-  if (radix < 2 || radix > 36) failType1(DEDIRO::kReadFailed);
+  if (radix < 2 || radix > 36) failType1(kReadFailed);
   const char* digits = reinterpret_cast<const char*>(p + 1);
   const auto [behind, error] =
       std::from_chars(digits, reinterpret_cast<const char*>(end), value, static_cast<int>(radix));
-  if (error != std::errc()) failType1(DEDIRO::kReadFailed);
+  if (error != std::errc()) failType1(kReadFailed);
   p = reinterpret_cast<const uint8_t*>(behind);
   return true;
 }

@@ -12,10 +12,6 @@ namespace DRV_FONT {
 
 namespace {
 
-constexpr int32_t kStackOverflow = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 304);
-constexpr int32_t kStackUnderflow = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 305);
-constexpr int32_t kTooComplex = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 379);
-
 constexpr uint32_t kMostCalls = 10;  // nested, the glyph itself among them
 constexpr uint32_t kMostGlyphSteps = 1'000'000;
 constexpr uint32_t kMostSteps = 50'000'000;  // for all glyphs of a font
@@ -137,7 +133,7 @@ void Type1Machine::setWidth(TType1Glyph& glyph, uint16_t width) {
 void Type1Machine::runGlyph(TType1Code charstring, Point origin) {
   origin_ = current_ = origin;
   depth_ = 0;
-  if (run(charstring) == Next::kReturn) failType1(kFontDictError);
+  if (run(charstring) == Next::kReturn) failType1(kBadFontDictionary);
 }
 
 Type1Machine::Next Type1Machine::run(TType1Code charstring) {
@@ -147,14 +143,14 @@ Type1Machine::Next Type1Machine::run(TType1Code charstring) {
   const uint8_t* p = program_.private_.data() + charstring.offset;
   const uint8_t* end = p + charstring.length;
   while (p < end && next == Next::kOperator) {
-    if (++glyphSteps_ > kMostGlyphSteps || ++steps_ > kMostSteps) failType1(kTooComplex);
+    if (++glyphSteps_ > kMostGlyphSteps || ++steps_ > kMostSteps) failType1(kTooManyCalls);
     if (*p >= 32) {
       pushNumber(p, end);
       continue;
     }
     uint32_t op = *p++;
     if (op == kEscape) {
-      if (p == end) failType1(DEDIRO::kReadFailed);
+      if (p == end) failType1(kReadFailed);
       op = kTwoBytes + *p++;
     }
     next = execute(op, p, end);
@@ -179,19 +175,19 @@ void Type1Machine::pushNumber(const uint8_t*& p, const uint8_t* end) {
   const int32_t first = *p++;
   if (first <= 246) return push({first - 139, place});
   if (first == 255) {
-    if (end - p < 4) failType1(kFontDictError);
+    if (end - p < 4) failType1(kBadFontDictionary);
     const uint32_t value = uint32_t{p[0]} << 24 | p[1] << 16 | p[2] << 8 | p[3];
     p += 4;
     return push({static_cast<int32_t>(value), place});
   }
-  if (p == end) failType1(DEDIRO::kReadFailed);
+  if (p == end) failType1(kReadFailed);
   const int32_t second = *p++;
   push({first <= 250 ? (first - 247) * 256 + second + 108 : -(first - 251) * 256 - second - 108, place});
 }
 
 Type1Machine::Next Type1Machine::execute(uint32_t op, const uint8_t*& p, const uint8_t* end) {
   const int count = operandCount(op);
-  if (count < 0) failType1(kFontDictError);
+  if (count < 0) failType1(kBadFontDictionary);
   const std::span<const Operand> operands = pop(static_cast<size_t>(count));
   const auto at = [&](size_t i) { return operands[i].value; };
 
@@ -248,7 +244,7 @@ Type1Machine::Next Type1Machine::execute(uint32_t op, const uint8_t*& p, const u
       break;
     case kCallSubr: {
       const auto index = static_cast<uint32_t>(at(0));
-      if (index >= program_.subrs_.size()) failType1(DEDIRO::kReadFailed);
+      if (index >= program_.subrs_.size()) failType1(kReadFailed);
       return run(program_.subrs_[index]) == Next::kEndAll ? Next::kEndAll : Next::kOperator;
     }
     case kCallOtherSubr:
@@ -268,7 +264,7 @@ Type1Machine::Next Type1Machine::execute(uint32_t op, const uint8_t*& p, const u
 }
 
 void Type1Machine::divide(const Operand& dividend, const Operand& divisor) {
-  if (divisor.value == 0) failType1(DEDIRO::kReadFailed);
+  if (divisor.value == 0) failType1(kReadFailed);
   Operand quotient;
   quotient.value = static_cast<int32_t>(int64_t{dividend.value} / divisor.value);
   // A quotient of quotients cannot be changed by one number.
@@ -286,17 +282,17 @@ void Type1Machine::callOtherSubr(uint32_t count, uint32_t number, const uint8_t*
   constexpr uint8_t kFlexEnd[] = {12, 17, 12, 17, 12, 33};
   const auto follows = [&](size_t bytes) {
     if (static_cast<size_t>(end - p) < bytes || std::memcmp(p, kFlexEnd, bytes) != 0)
-      failType1(kFontDictError);
+      failType1(kBadFontDictionary);
     p += bytes;
   };
   switch (number) {
     case 0:
-      if (count != 3) failType1(kFontDictError);
+      if (count != 3) failType1(kBadFontDictionary);
       follows(6);
       break;
     case 3:
       // The number of the subroutine stays for callsubr.
-      if (count != 1) failType1(kFontDictError);
+      if (count != 1) failType1(kBadFontDictionary);
       return follows(2);
     case 1:
     case 2:
@@ -304,7 +300,7 @@ void Type1Machine::callOtherSubr(uint32_t count, uint32_t number, const uint8_t*
     case 13:
       break;
     default:
-      failType1(kFontDictError);
+      failType1(kBadFontDictionary);
   }
   pop(count);
 }
@@ -381,7 +377,7 @@ void Type1Machine::EncodeWidth(const Operand& operand) {
   const int64_t width = *newWidth_;
   int64_t units = width * unitsPerEm / 1000;
   if (units * 1000 / unitsPerEm < width) ++units;
-  if (units > 0xFFFF || operand.place == 0) failType1(kFontDictError);
+  if (units > 0xFFFF || operand.place == 0) failType1(kBadFontDictionary);
 
   uint8_t* bytes = program_.private_.data();
   uint8_t* number = bytes + operand.place;
@@ -389,12 +385,12 @@ void Type1Machine::EncodeWidth(const Operand& operand) {
   int64_t divisor = operand.divisor;
   if (!room.holds(units * divisor)) {
     if (operand.divisorPlace == 0 || roomOf(bytes[operand.divisorPlace]).highest != 107)
-      failType1(kFontDictError);
+      failType1(kBadFontDictionary);
     const int step = units * divisor < room.lowest ? 1 : -1;
     do {
       divisor += step;
     } while (divisor >= 1 && divisor <= 106 && !room.holds(units * divisor));
-    if (divisor < 1 || divisor > 106) failType1(kFontDictError);
+    if (divisor < 1 || divisor > 106) failType1(kBadFontDictionary);
     writeNumber(bytes + operand.divisorPlace, divisor);
   }
   writeNumber(number, units * divisor);

@@ -15,7 +15,7 @@ constexpr size_t kRandomBytes = 4;  // at the start of the encrypted part
 uint32_t requireUnsigned(const uint8_t*& p, const uint8_t* end) {
   uint32_t value;
   p = DEDIRO::SkipSpaceAndComments(p, end);
-  if (!readUnsigned(p, end, value)) failType1(DEDIRO::kReadFailed);
+  if (!readUnsigned(p, end, value)) failType1(kReadFailed);
   p = DEDIRO::SkipSpaceAndComments(p, end);
   return value;
 }
@@ -40,14 +40,14 @@ void CType1Program::ParsePrivate() {
     } else if (takeWord("/Subrs", p, end)) {
       ReadSubrs(p, end);
     } else if (takeWord("/lenIV", p, end)) {
-      if (!DEDIRO::ParseIntEx(p, end, p, lenIV_)) failType1(DEDIRO::kReadFailed);
+      if (!DEDIRO::ParseIntEx(p, end, p, lenIV_)) failType1(kReadFailed);
     } else if (takeWord("/password", p, end)) {
       requireUnsigned(p, end);
     } else {
       DEDIRO::SkipNameAndValue(p, end);
     }
   }
-  if (glyphs_.empty()) failType1(kFontDictError);
+  if (glyphs_.empty()) failType1(kBadFontDictionary);
   for (TType1Code& subr : subrs_) decryptCode(subr);
   for (TType1Glyph& glyph : glyphs_) decryptCode(glyph.charstring);
 }
@@ -58,7 +58,7 @@ TType1Code CType1Program::readCode(const uint8_t*& p, const uint8_t* end) const 
   if (p < end && *p == '/') ++p;
   p += wordAt(p, end).size();
   if (p < end) ++p;
-  if (length > static_cast<size_t>(end - p)) failType1(DEDIRO::kReadFailed);
+  if (length > static_cast<size_t>(end - p)) failType1(kReadFailed);
   const TType1Code code{static_cast<uint32_t>(p - private_.data()), length};
   p = DEDIRO::SkipSpaceAndComments(p + length, end);
   return code;
@@ -68,7 +68,7 @@ void CType1Program::decryptCode(TType1Code& code) {
   if (code.length == 0) code.offset = 0;  // nothing to encrypt again
   if (lenIV_ < 0 || code.length == 0) return;
   const auto random = static_cast<uint32_t>(lenIV_);
-  if (code.length < random) failType1(DEDIRO::kReadFailed);
+  if (code.length < random) failType1(kReadFailed);
   decryptType1(std::span(private_).subspan(code.offset, code.length), kCharstringKey);
   code.offset += random;
   code.length -= random;
@@ -78,11 +78,11 @@ void CType1Program::decryptCode(TType1Code& code) {
 void CType1Program::ReadCharStrings(const uint8_t*& p, const uint8_t* end) {
   uint32_t count;
   if (!readUnsigned(p, end, count)) return;
-  if (count == 0 || count + glyphs_.size() > 0xFFFF) failType1(DEDIRO::kReadFailed);
+  if (count == 0 || count + glyphs_.size() > 0xFFFF) failType1(kReadFailed);
   p = std::find(p, end, '/');
   for (uint32_t i = 0; i < count; ++i) {
     if (p == end || *p != '/') {
-      if (i == 0 || !takeWord("end", p, end)) failType1(DEDIRO::kReadFailed);
+      if (i == 0 || !takeWord("end", p, end)) failType1(kReadFailed);
       return;
     }
     TType1Glyph& glyph = glyphs_.emplace_back();
@@ -101,13 +101,13 @@ void CType1Program::ReadCharStrings(const uint8_t*& p, const uint8_t* end) {
 void CType1Program::ReadSubrs(const uint8_t*& p, const uint8_t* end) {
   const uint32_t count = requireUnsigned(p, end);
   if (count == 0) return;
-  if (count > 0xFFFF) failType1(DEDIRO::kReadFailed);
+  if (count > 0xFFFF) failType1(kReadFailed);
   skipWord(p, end);  // array
-  if (!DEDIRO::IsKeyword("dup", p, end)) failType1(DEDIRO::kReadFailed);
+  if (!DEDIRO::IsKeyword("dup", p, end)) failType1(kReadFailed);
   subrs_.assign(count, {});
   while (takeWord("dup", p, end)) {
     const uint32_t index = requireUnsigned(p, end);
-    if (index >= count) failType1(DEDIRO::kReadFailed);
+    if (index >= count) failType1(kReadFailed);
     subrs_[index] = readCode(p, end);
     // NP, | or "noaccess put"
     skipWord(p, end);

@@ -13,8 +13,6 @@ namespace DRV_FONT {
 
 namespace {
 
-constexpr int32_t kCannotOpenFont = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 211);
-
 // Codes of our own for glyphs that stand for no character by themselves: names must still lead to them.
 constexpr uint16_t kFirstPrivateCode = 0xE000;
 constexpr uint16_t kLastPrivateCode = 0xEFFF;
@@ -27,7 +25,7 @@ int32_t guarded(Work work) {
   } catch (const DEDIRO::CDrvException& e) {
     return e.code();
   } catch (const std::exception&) {  // std::bad_alloc, or a size that no vector can have
-    return DEDIRO::kOutOfMemory;
+    return kOutOfMemory;
   }
 }
 
@@ -42,7 +40,7 @@ int32_t CType1Program::ReadFontFile(const std::string& path, const TPOSTResource
     if (!file.Open(path.c_str(), "rb")) throw DEDIRO::CDrvException(kCannotOpenFont);
     std::vector<uint8_t> bytes(static_cast<size_t>(std::max<int64_t>(file.GetFileSize(), 0)));
     if (!file.FileSeek(0) || file.ReadFile(bytes.data(), std::ssize(bytes)) != std::ssize(bytes)) {
-      throw DEDIRO::CDrvException(DEDIRO::kReadFailed);
+      throw DEDIRO::CDrvException(kReadFailed);
     }
     if (resources.count > 0)
       bytes = joinPOSTResources(bytes, resources.references, resources.data, resources.count);
@@ -52,7 +50,7 @@ int32_t CType1Program::ReadFontFile(const std::string& path, const TPOSTResource
 
 int32_t CType1Program::FindHeader() {
   return guarded([&] {
-    if (!font_) throw DEDIRO::CDrvException(DEDIRO::kReadFailed);
+    if (!font_) throw DEDIRO::CDrvException(kReadFailed);
     TType1Parts parts = splitType1(*font_);
     font_.reset();
     clear_ = std::move(parts.clear);
@@ -83,7 +81,7 @@ const TType1Glyph* CType1Program::findGlyph(std::string_view name) const {
 
 int32_t CType1Program::CreateGlyphManager(std::unique_ptr<IGlyphManager>& manager, bool symbolicUse) {
   return guarded([&] {
-    if (encoding_.isOwn && encoding_.names.empty()) throw DEDIRO::CDrvException(kFontDictError);
+    if (encoding_.isOwn && encoding_.names.empty()) throw DEDIRO::CDrvException(kBadFontDictionary);
     setCodes(symbolicUse);
     manager = std::make_unique<CType1CMAP>(*this);
   });
@@ -146,7 +144,7 @@ int32_t CType1Program::WriteCharSet(DEDIRO::CStream& out) const {
   for (const TType1Glyph& glyph : glyphs_) {
     if (!glyph.name.empty() && glyph.name[0] != '.') out.Printf("/%n", glyph.name.c_str());
   }
-  return out.GetError() < 0 ? DEDIRO::kOutOfMemory : 0;
+  return out.GetError() < 0 ? kOutOfMemory : 0;
 }
 
 int32_t CType1Program::WriteFontFile(DEDIRO::CStream& out, uint32_t& length1, uint32_t& length2) const {

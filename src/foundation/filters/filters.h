@@ -14,24 +14,13 @@
 #include <vector>
 
 #include "foundation/buffer.h"
+#include "public/constants.h"
 
 namespace DEDIRO {
 
 class CBaseObject;
 
-enum EFilter : uint32_t {
-  dfNone = 0,
-  dfASCII85Decode = 1,
-  dfASCIIHexDecode = 2,
-  dfCCITTFaxDecode = 3,
-  dfDCTDecode = 4,
-  dfFlateDecode = 5,
-  dfJBIG2Decode = 6,
-  dfJPXDecode = 7,
-  dfLZWDecode = 8,
-  dfRunLengthDecode = 9,
-  dfCrypt = 10,  // undone by the security handler before the chain runs
-};
+constexpr EFilter dfCrypt{10};
 
 // The entries of a /DecodeParms dictionary, with the defaults of the PDF standard.
 struct TDecodeParms {

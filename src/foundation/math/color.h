@@ -7,25 +7,9 @@
 #include <cstdint>
 #include <span>
 
+#include "public/constants.h"
+
 namespace DEDIRO {
-
-// The kinds of colour spaces; the same numbers are the script constants.
-enum EColorSpace : int32_t {
-  esDeviceRGB = 0,
-  esDeviceCMYK = 1,
-  esDeviceGray = 2,
-  esCalGray = 3,
-  esCalRGB = 4,
-  esLab = 5,
-  esICCBased = 6,
-  esPattern = 7,
-  esIndexed = 8,
-  esSeparation = 9,
-  esDeviceN = 10,
-  esNChannel = 11,
-};
-
-constexpr uint32_t NO_COLOR = 0xFFFFFFF1;  // "not set"
 
 constexpr uint32_t PackRGB(uint32_t r, uint32_t g, uint32_t b) { return r | g << 8 | b << 16; }
 constexpr uint32_t PackCMYK(uint32_t c, uint32_t m, uint32_t y, uint32_t k) {

@@ -58,7 +58,7 @@ int64_t enterFile(CStream& stream) {
   const ByteReader in(bytes, kImageReadError);
   if (in.u8(0) != 'B' || in.u8(1) != 'M') fail();
   const int64_t fileSize = in.u32le(2), pixelsAt = in.u32le(10);
-  if (fileSize > left) throw CDrvException(kImageDataTooShort);
+  if (fileSize > left) throw CDrvException(kShortBuffer);
   if (pixelsAt > fileSize) fail();
   return pixelsAt;
 }
@@ -318,7 +318,7 @@ void CBMPDecoder::dropMonoPalette(const BitmapHeader& header) {
 void CBMPDecoder::readRows(CStream& stream, const BitmapHeader& header) {
   const int64_t stride = static_cast<int64_t>(rowBytes(header.width, header.bitsPerPixel, 32));
   const int64_t size = stride * header.height;
-  if (bytesLeft(stream) < size) throw CDrvException(kImageDataTooShort);
+  if (bytesLeft(stream) < size) throw CDrvException(kShortBuffer);
   Bytes rows(static_cast<size_t>(size));
   readExactly(stream, rows.data(), size, kReadFailed);
   image_.Assign(std::move(rows), header.width, header.height, header.bottomUp ? -stride : stride,

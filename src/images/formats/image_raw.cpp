@@ -11,8 +11,8 @@ size_t TRawImage::size() const {
 
 void TRawImage::borrow(TImageBuffer& buffer) const {
   const bool isCMYK = colorCount & riCMYK;
-  if ((isCMYK && bitsPerPixel != 32) || paletteEntries() > 256) throw CDrvException(kImageColorsInvalid);
-  if (bytes.size() < size()) throw CDrvException(kImageDataTooShort);
+  if ((isCMYK && bitsPerPixel != 32) || paletteEntries() > 256) throw CDrvException(kWrongColorCount);
+  if (bytes.size() < size()) throw CDrvException(kShortBuffer);
 
   const auto columns = static_cast<uint32_t>(std::abs(width)), rows = static_cast<uint32_t>(std::abs(height));
   const auto stride = static_cast<int64_t>(rowBytes(columns, bitsPerPixel, alignBits()));

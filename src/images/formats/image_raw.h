@@ -8,8 +8,6 @@
 
 namespace DEDIRO {
 
-constexpr int32_t kImageColorsInvalid = errorCode(E_VALUE_ERROR, 152);
-
 // Flags in the colour count.
 enum RawImageFlags : uint16_t {
   riByteAligned = 0x1000,  // rows end on whole bytes, else on 32 bits

@@ -39,7 +39,7 @@ void CJPGDecoder::decode(CStream& stream, int32_t page) {
   reader.readHeader(true);
   auto& info = reader.info;
   const int components = info.num_components;
-  if (components != 1 && components != 3 && components != 4) throw CDrvException(kImageColorDepthUnsupported);
+  if (components != 1 && components != 3 && components != 4) throw CDrvException(kColorDepthUnsupported);
 
   image_.Allocate(info.image_width, info.image_height, static_cast<uint16_t>(8 * components));
   image_.cmyk = components == 4;

@@ -77,7 +77,7 @@ void checkSize(CStream& stream) {
   const Size size = readSize(stream);
   stream.SetPos(start);
   pixelBytes(size.width, size.height, 8 * size.components);
-  if (size.components > 16) fail(kImageColorDepthUnsupported);
+  if (size.components > 16) fail(kColorDepthUnsupported);
   if (size.tiles > available / kLeastTileBytes) fail(kImageReadError);
   requirePlausible(size.width * size.height, available + kBlankSheet / kPixelsPerByte, kPixelsPerByte);
 }
@@ -117,7 +117,7 @@ Colors colorsOf(const opj_image_t& image) {
   if (count == 3 && precision > 7 && !isOther) return Colors::RGB;
   const bool isRGBA = image.color_space == OPJ_CLRSPC_SRGB;
   if (count == 4 && precision == 8 && !isOther && !isRGBA) return Colors::Four;
-  fail(kImageColorDepthUnsupported);
+  fail(kColorDepthUnsupported);
 }
 
 // Rows of one component as bytes of the image's size. Components may have fewer samples than the image has
@@ -235,7 +235,7 @@ void CJP2Decoder::decode(CStream& stream, int32_t) {
 
 void CJP2Decoder::decodePGX(CStream& stream) {
   const PGXHeader header = readPGXHeader(stream);
-  if (header.precision == 0 || header.precision > 32) fail(kImageColorDepthUnsupported);
+  if (header.precision == 0 || header.precision > 32) fail(kColorDepthUnsupported);
   const int64_t size =
       static_cast<int64_t>(pixelBytes(header.width, header.height, 8 * header.sampleBytes()));
   if (bytesLeft(stream) < size) fail(kImageReadError);

@@ -44,7 +44,7 @@ uint32_t componentsOf(const Header& header) {
   }
   if (depth == 16 && channels >= 1 && mode == kGray) return 1;
   if (depth == 16 && channels >= 3 && mode == kRGB) return 3;
-  throw CDrvException(kImageColorDepthUnsupported);
+  throw CDrvException(kColorDepthUnsupported);
 }
 
 // Expands until `out` is full; what the data leaves out is 0.

@@ -26,7 +26,7 @@ TiffFile openPage(CStream& stream, int32_t page, int32_t failure) {
   TiffFile file = openTIFF(stream, "r", mostMemoryFor(stream));
   if (!file) fail(failure);
   if (page < 1 || (page > 1 && !TIFFSetDirectory(file.get(), static_cast<tdir_t>(page - 1))))
-    fail(kImageIndexInvalid);
+    fail(kInvalidImageIndex);
   return file;
 }
 
@@ -90,8 +90,8 @@ Directory readDirectory(TIFF* file) {
   TIFFGetField(file, TIFFTAG_EXTRASAMPLES, &dir.extra, &kinds);
   const bool isLight = photometric == PHOTOMETRIC_RGB || photometric == PHOTOMETRIC_MINISBLACK;
   dir.isOnBlack = isLight && dir.extra > 0 && kinds && kinds[0] == EXTRASAMPLE_ASSOCALPHA;
-  if (dir.bits != 1 && dir.bits != 4 && (dir.bits == 0 || dir.bits % 8 != 0)) fail(kImageDepthUnsupported);
-  if (dir.bits > 16) fail(kImageColorDepthUnsupported);
+  if (dir.bits != 1 && dir.bits != 4 && (dir.bits == 0 || dir.bits % 8 != 0)) fail(kWrongColorCount);
+  if (dir.bits > 16) fail(kColorDepthUnsupported);
   if (dir.extra >= dir.samples) fail(kImageReadError);
 
   if (dir.compression == COMPRESSION_OJPEG && dir.bits * dir.samples == 24)
@@ -246,7 +246,7 @@ void layOnWhite(std::span<uint8_t> row, std::span<const uint8_t> alphas) {
 // Reads everything but YCbCr.
 void readSamples(TIFF* file, const Directory& dir, TImageBuffer& image) {
   const uint32_t colors = dir.colors();
-  if (colors != 1 && colors != 3 && colors != 4) fail(kImageColorDepthUnsupported);
+  if (colors != 1 && colors != 3 && colors != 4) fail(kColorDepthUnsupported);
   const bool isApart = dir.planar == PLANARCONFIG_SEPARATE && dir.samples > 1;
   const bool staysPacked = dir.samples == 1 && (dir.bits == 1 || dir.bits == 8 || dir.isPalette());
   const PlaneReader planes(file, dir);

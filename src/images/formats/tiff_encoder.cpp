@@ -65,7 +65,7 @@ void setCompression(TIFF* file, int32_t compression, int32_t level, int32_t qual
       TIFFSetField(file, TIFFTAG_COMPRESSION, COMPRESSION_LZW);
       break;
     default:
-      throw CDrvException(kImageEnumUndefined);
+      throw CDrvException(kUnknownConstant);
   }
 }
 
@@ -107,7 +107,7 @@ void CTIFEncoder::close() { file_.reset(); }
 
 void CCCITTFaxEncoder::encode(const TImageBuffer& image, int32_t compression, int32_t, int32_t) {
   if (image.bitsPerPixel != 1) throw CDrvException(kPixelFormatUnsupported);
-  if (compression != cfCCITT3 && compression != cfCCITT4) throw CDrvException(kImageEnumUndefined);
+  if (compression != cfCCITT3 && compression != cfCCITT4) throw CDrvException(kUnknownConstant);
   TiffFile file = create(stream_);
   setCompression(file.get(), compression, 0, 0);
   setLayout(file.get(), image);

@@ -237,7 +237,7 @@ void NeuQuantize(std::span<const uint8_t> pixels, std::span<uint8_t> indexes, st
 void ReduceColors(TImageBuffer& image) {
   const auto packed = static_cast<int64_t>(rowBytes(image.width, 24));
   if (image.bitsPerPixel != 24 || image.bgr || std::abs(image.stride) != packed) {
-    throw CDrvException(kImageColorSpaceError);
+    throw CDrvException(kInvalidColorSpace);
   }
   const size_t pixels = size_t{image.width} * image.height;
   Bytes indexes(pixels);

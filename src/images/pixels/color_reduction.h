@@ -12,7 +12,7 @@ namespace DEDIRO {
 constexpr uint32_t kReducedColors = 256;
 
 // The result has 8 bits per pixel and a palette of 256 RGB entries, some of which may be equal. The image
-// must hold packed R, G, B rows (as Resample and NormalizeRows leave them), else kImageColorSpaceError.
+// must hold packed R, G, B rows (as Resample and NormalizeRows leave them), else kInvalidColorSpace.
 // Throws CDrvException and then leaves the image as it was.
 void ReduceColors(TImageBuffer& image);
 

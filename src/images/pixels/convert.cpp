@@ -69,7 +69,7 @@ uint32_t bytesOfKind(int32_t colorKind) {
   if (colorKind == esDeviceRGB) return 3;
   if (colorKind == esDeviceCMYK) return 4;
   if (colorKind == esDeviceGray) return 1;
-  throw CDrvException(kImageColorSpaceError);
+  throw CDrvException(kInvalidColorSpace);
 }
 
 void unpackColor(uint32_t color, int32_t colorKind, uint8_t* to) {
@@ -100,7 +100,7 @@ bool isKnownDepth(uint32_t bits) {
 }
 
 void checkAlignment(uint32_t alignBits) {
-  if (alignBits == 0 || alignBits > 32 || alignBits % 8 != 0) throw CDrvException(kImageValueInvalid);
+  if (alignBits == 0 || alignBits > 32 || alignBits % 8 != 0) throw CDrvException(kInvalidValue);
 }
 
 PixelLayout layoutOf(const TImageBuffer& image) {
@@ -117,7 +117,7 @@ void replacePixels(TImageBuffer& image, TImageBuffer& result) {
 
 void convertTo(TImageBuffer& image, int32_t colorKind, uint32_t one, uint32_t zero, uint32_t alignBits) {
   checkAlignment(alignBits);
-  if (!isKnownDepth(image.bitsPerPixel)) throw CDrvException(kImageDepthUnsupported);
+  if (!isKnownDepth(image.bitsPerPixel)) throw CDrvException(kWrongColorCount);
   if (image.isGray()) return;
   if (image.bitsPerPixel == 24 && colorKind == esDeviceRGB) return NormalizeRows(image, alignBits);
 
@@ -171,7 +171,7 @@ RowReader::RowReader(const TImageBuffer& image, int32_t colorKind)
 RowReader::RowReader(const TImageBuffer& image, int32_t colorKind, uint32_t colorOne, uint32_t colorZero)
     : image_(image), colorKind_(colorKind), bytesPerPixel_(bytesOfKind(colorKind)) {
   const uint32_t bits = image.bitsPerPixel;
-  if (!isKnownDepth(bits)) throw CDrvException(kImageDepthUnsupported);
+  if (!isKnownDepth(bits)) throw CDrvException(kWrongColorCount);
   if (bits > 8) return;
 
   const uint32_t entries = image.paletteCount();
@@ -248,7 +248,7 @@ void ConvertPalette(TImageBuffer& image, int32_t colorKind, uint32_t alignBits) 
 void NormalizeRows(TImageBuffer& image, uint32_t alignBits) {
   checkAlignment(alignBits);
   const uint32_t bits = image.bitsPerPixel;
-  if (!isKnownDepth(bits)) throw CDrvException(kImageDepthUnsupported);
+  if (!isKnownDepth(bits)) throw CDrvException(kWrongColorCount);
   const auto aligned = static_cast<int64_t>(rowBytes(image.width, bits, alignBits));
   if (aligned == image.stride && (!image.bgr || bits <= 8)) return;
   if (bits == 16 || bits == 32) {

@@ -56,7 +56,7 @@ void TImageBuffer::setLayout(size_t available, uint32_t newWidth, uint32_t newHe
   const uint64_t needed = rowBytes(newWidth, bits);
   const uint64_t step = newStride < 0 ? -static_cast<uint64_t>(newStride) : static_cast<uint64_t>(newStride);
   if (step < needed || step > kMaxPixelBytes || available < step * (newHeight - 1) + needed) {
-    throw CDrvException(kImageDataTooShort);
+    throw CDrvException(kShortBuffer);
   }
   width = newWidth;
   height = newHeight;
@@ -112,7 +112,7 @@ int32_t TImageBuffer::FindPaletteIndex(int32_t colorKind, uint32_t color) const 
 }
 
 void TImageBuffer::SetMonoPalette(int32_t colorKind, uint32_t colorOne, uint32_t colorZero) {
-  if (colorKind < esDeviceRGB || colorKind > esDeviceGray) throw CDrvException(kImageEnumUndefined);
+  if (colorKind < esDeviceRGB || colorKind > esDeviceGray) throw CDrvException(kUnknownConstant);
   std::vector<uint8_t> entries;
   for (uint32_t color : {colorZero, colorOne}) {
     if (colorKind == esDeviceCMYK) {

@@ -27,17 +27,10 @@
 
 namespace DEDIRO {
 
-constexpr int32_t kImageValueInvalid = errorCode(E_VALUE_ERROR, 115);
-constexpr int32_t kImageReadError = errorCode(E_FILE_ERROR, 146);
-constexpr int32_t kImageDataTooShort = errorCode(E_VALUE_ERROR, 149);
-constexpr int32_t kImageDepthUnsupported = errorCode(E_VALUE_ERROR, 152);
-constexpr int32_t kImageColorSpaceError = errorCode(E_VALUE_ERROR, 153);
-constexpr int32_t kImageEnumUndefined = errorCode(E_VALUE_ERROR, 234);
-
 // No pixel buffer is larger.
 constexpr uint64_t kMaxPixelBytes = 0x7FFFFFFF;
 // "Out of memory!", but not fatal: nothing was asked for yet. A damaged picture must not cost the document.
-constexpr int32_t kImageTooLarge = errorCode(E_FILE_ERROR, 113);
+constexpr int32_t kImageTooLarge = withType(E_FILE_ERROR, kOutOfMemory);
 
 // Every byte becomes 255 minus itself.
 void complement(std::span<uint8_t> samples);
@@ -67,7 +60,7 @@ struct TImageBuffer {
   // New, uninitialised, top-down pixels; the caller fills every row. Flags and palette stay. Throws as
   // pixelBytes.
   void Allocate(uint32_t newWidth, uint32_t newHeight, uint16_t bits, uint32_t alignBits = 8);
-  // Takes rows over, or looks at them. Flags and palette stay. Throws kImageDataTooShort when `data` does not
+  // Takes rows over, or looks at them. Flags and palette stay. Throws kShortBuffer when `data` does not
   // hold all rows.
   void Assign(Bytes data, uint32_t newWidth, uint32_t newHeight, int64_t newStride, uint16_t bits);
   void Borrow(std::span<const uint8_t> data, uint32_t newWidth, uint32_t newHeight, int64_t newStride,

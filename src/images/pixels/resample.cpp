@@ -123,8 +123,8 @@ void Resample(TImageBuffer& image, uint32_t newWidth, uint32_t newHeight, int32_
               uint32_t alignBits) {
   const uint32_t bits = image.bitsPerPixel;
   if (bits != 4 && bits != 8 && bits != 16 && bits != 24 && bits != 32)
-    throw CDrvException(kImageColorSpaceError);
-  if (colorKind < esDeviceRGB || colorKind > esDeviceGray) throw CDrvException(kImageColorSpaceError);
+    throw CDrvException(kInvalidColorSpace);
+  if (colorKind < esDeviceRGB || colorKind > esDeviceGray) throw CDrvException(kInvalidColorSpace);
 
   // Indexes cannot be averaged, colours can. Inks are averaged as inks.
   int32_t sourceKind = bits == 32 && image.cmyk ? esDeviceCMYK : esDeviceRGB;

@@ -54,7 +54,7 @@ std::string_view HighlightName(int32_t mode) {
 }
 
 int32_t CPDFBaseAnnot::WriteObject(ObjectWriter& writer) {
-  if (!isComplete()) return DEDIRO::kUnknownError;
+  if (!isComplete()) return kUnknownError;
   ObjectDict keys(writer, GetNumber());
   keys.Name("/Subtype", kSubtypes, type);
   keys.Reals("/Rect", rect);
@@ -84,9 +84,9 @@ void CPDFBaseAnnot::writeBorder(KeyWriter& keys) const {
     out.Printf("[0 0 %f", static_cast<double>(border.width));
     keys.Reals("", border.dashPattern);
     out.Write("]");
-    const bool hasStyle = border.style != bsSolid || color != DEDIRO::NO_COLOR;
+    const bool hasStyle = border.style != bsSolid || color != NO_COLOR;
     if (isPlain && hasStyle) border.WriteStyle(keys);
-  } else if (!isPlain || (border.width > 0 && color != DEDIRO::NO_COLOR)) {
+  } else if (!isPlain || (border.width > 0 && color != NO_COLOR)) {
     border.WriteStyle(keys);
   }
 }

@@ -21,6 +21,7 @@
 #include "objects/annotation/border.h"
 #include "objects/core/key_writer.h"
 #include "objects/navigation/destination.h"
+#include "public/constants.h"
 
 namespace Vidudi {
 
@@ -28,47 +29,6 @@ class CPDFAction;
 class CPDFOCGroup;
 class CPDFPage;
 
-enum TAnnotType : int32_t {
-  atCaret,
-  atCircle,
-  atFileLink,
-  atFreeText,
-  atHighlight,
-  atInk,
-  atLine,
-  atPageLink,
-  atPolygon,
-  atPolyLine,
-  atPopUp,
-  atSquare,
-  atSquiggly,
-  atStamp,
-  atStrikeOut,
-  atText,
-  atUnderline,
-  atWebLink,
-  atWidget,
-  at3D,
-  atSoundAnnot,
-  atFileAttach,
-  atRedact,
-  atWatermark,
-  atUnknown,
-};
-
-enum TAnnotFlags : int32_t {
-  afNone = 0,
-  afInvisible = 0x01,
-  afHidden = 0x02,
-  afPrint = 0x04,
-  afNoZoom = 0x08,
-  afNoRotate = 0x10,
-  afNoView = 0x20,
-  afReadOnly = 0x40,
-};
-
-// How a link or button looks while the mouse is pressed on it.
-enum THighlightMode : int32_t { hmNone, hmInvert, hmOutline, hmPush, hmPushUpd };
 // The value of "/H"; empty for hmNone, which leaves it to the viewer.
 std::string_view HighlightName(int32_t mode);
 
@@ -84,8 +44,8 @@ class CPDFBaseAnnot : public DEDIRO::CBaseObject {
   int32_t type;
   int32_t handle;  // index in the list of the document
 
-  std::array<double, 4> rect{};       // x1, y1, x2, y2
-  uint32_t color = DEDIRO::NO_COLOR;  // packed RGB
+  std::array<double, 4> rect{};  // x1, y1, x2, y2
+  uint32_t color = NO_COLOR;     // packed RGB
   TBorder border;
   int32_t flags = afNone;
   int32_t highlightMode = hmNone;
@@ -137,7 +97,7 @@ class CPDFAnnotation : public CPDFBaseAnnot {
   DEDIRO::TDualString contents;
   DEDIRO::TDualString richContents;
   DEDIRO::TDualString creationDate;
-  uint32_t backColor = DEDIRO::NO_COLOR;  // inside of closed shapes and line endings
+  uint32_t backColor = NO_COLOR;  // inside of closed shapes and line endings
   CPDFPopupAnnot* popup = nullptr;
   CPDFAnnotation* inReplyTo = nullptr;
   bool replyGroup = false;  // not an answer: both are to be treated as one

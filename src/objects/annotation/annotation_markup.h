@@ -13,6 +13,7 @@
 #include "objects/annotation/annotation.h"
 #include "objects/catalog/file_spec.h"
 #include "objects/core/pdf_name.h"
+#include "public/constants.h"
 
 namespace DRV_FONT {
 class IFont;
@@ -97,24 +98,6 @@ class CPDFInkAnnot : public CPDFAnnotation {
   void writeKeys(KeyWriter& keys) const override;
 };
 
-enum TRubberStamp : int32_t {
-  rsApproved,
-  rsAsIs,
-  rsConfidential,
-  rsDepartmental,
-  rsDraft,
-  rsExperimental,
-  rsExpired,
-  rsFinal,
-  rsForComment,
-  rsForPublicRelease,
-  rsNotApproved,
-  rsNotForPublicRelease,
-  rsSold,
-  rsTopSecred,
-  rsUserDefined,
-};
-
 class CPDFStampAnnot : public CPDFAnnotation {
  public:
   explicit CPDFStampAnnot(int32_t annotHandle) : CPDFAnnotation(atStamp, annotHandle) {}
@@ -125,8 +108,6 @@ class CPDFStampAnnot : public CPDFAnnotation {
  protected:
   void writeKeys(KeyWriter& keys) const override;
 };
-
-enum TAnnotIcon : int32_t { aiComment, aiHelp, aiInsert, aiKey, aiNewParagraph, aiNote, aiParagraph };
 
 class CPDFTextAnnot : public CPDFAnnotation {
  public:
@@ -139,8 +120,6 @@ class CPDFTextAnnot : public CPDFAnnotation {
  protected:
   void writeKeys(KeyWriter& keys) const override;
 };
-
-enum TTextAlign : int32_t { taLeft, taCenter, taRight, taJustify };
 
 // `color` is its background, `backColor` its border.
 class CPDFFreeTextAnnot : public CPDFAnnotation {
@@ -161,8 +140,6 @@ class CPDFFreeTextAnnot : public CPDFAnnotation {
  protected:
   void writeKeys(KeyWriter& keys) const override;
 };
-
-enum TFileAttachIcon : int32_t { faiGraph, faiPaperClip, faiPushPin, faiTag };
 
 class CPDFFileAttachAnnot : public CPDFAnnotation {
  public:

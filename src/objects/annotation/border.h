@@ -5,10 +5,9 @@
 #include <vector>
 
 #include "objects/core/key_writer.h"
+#include "public/constants.h"
 
 namespace Vidudi {
-
-enum TBorderStyle : int32_t { bsSolid, bsBevelled, bsInset, bsUnderline, bsDashed };
 
 struct TBorder {
   int32_t style = bsSolid;

@@ -12,48 +12,11 @@
 #include "foundation/text/text.h"
 #include "objects/core/key_writer.h"
 #include "objects/core/stream_object.h"
+#include "public/constants.h"
 
 namespace Vidudi {
 
 class CPDFPage;
-
-enum T3DRenderMode : int32_t {
-  rmBoundingBox,
-  rmHiddenWireframe,
-  rmIllustration,
-  rmShadedIllustration,
-  rmShadedVertices,
-  rmShadedWireframe,
-  rmSolid,
-  rmSolidOutline,
-  rmSolidWireframe,
-  rmTransparent,
-  rmTranspBBox,
-  rmTranspBBoxOutline,
-  rmTranspWireframe,
-  rmVertices,
-  rmWireframe,
-  rmNotSet,
-};
-
-enum T3DLightingScheme : int32_t {
-  lsArtwork,
-  lsBlue,
-  lsCAD,
-  lsCube,
-  lsDay,
-  lsHard,
-  lsHeadlamp,
-  lsNight,
-  lsNoLights,
-  lsPrimary,
-  lsRed,
-  lsWhite,
-  lsNotSet,
-};
-
-enum T3DProjType : int32_t { pt3DOrthographic, pt3DPerspective };
-enum T3DScaleType : int32_t { st3DValue, st3DWidth, st3DHeight, st3DMin, st3DMax };
 
 struct T3DScale {
   int32_t kind = st3DWidth;
@@ -74,7 +37,7 @@ struct T3DProjection {
 };
 
 struct T3DBackground {
-  int32_t colorSpace = DEDIRO::esDeviceRGB;  // a device space
+  int32_t colorSpace = esDeviceRGB;  // a device space
   uint32_t color = 0xFFFFFF;
   bool entireAnnot = false;  // also behind what the view box leaves free
 

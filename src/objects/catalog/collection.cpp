@@ -68,7 +68,7 @@ int32_t CPDFCollection::WriteObject(ObjectWriter& writer) {
 int32_t CPDFCollectionItem::WriteObject(ObjectWriter& writer) {
   for (const TCollectionValue& value : values) {
     if (value.kind != TCollectionValue::Number && value.kind != TCollectionValue::Text) {
-      return DEDIRO::kUnknownError;
+      return kUnknownError;
     }
   }
   ObjectDict item(writer, GetNumber());

@@ -12,22 +12,9 @@
 #include "foundation/object.h"
 #include "foundation/text/text.h"
 #include "objects/core/pdf_name.h"
+#include "public/constants.h"
 
 namespace Vidudi {
-
-enum TColView : int32_t { civNotSet, civDetails, civTile, civHidden };
-
-enum TColColumnType : int32_t {
-  cisCreationDate,
-  cisDescription,
-  cisFileName,
-  cisModDate,
-  cisSize,
-  cisCustomDate,  // the custom ones take their values from the collection items
-  cisCustomNumber,
-  cisCustomString,
-  cisCompressedSize,
-};
 
 struct TCollectionField {
   DEDIRO::TDualString name;  // the title of the column

@@ -14,20 +14,9 @@
 #include "foundation/object.h"
 #include "foundation/text/text.h"
 #include "objects/core/pdf_name.h"
+#include "public/constants.h"
 
 namespace Vidudi {
-
-enum TDocumentInfo : int32_t {
-  diAuthor,
-  diCreator,
-  diKeywords,
-  diProducer,
-  diSubject,
-  diTitle,
-  diCompany,
-  diPDFX_Ver,  // follows from the version of the document
-  diCustom,
-};
 
 struct TDocInfoEntry {
   int32_t key;

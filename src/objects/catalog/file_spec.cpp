@@ -19,7 +19,7 @@ int32_t CPDFEmbeddedFile::SetContents(DEDIRO::Bytes data, bool compressed) {
   AttachBuffer(std::move(data));
   if (!compressed || decodedLength == 0) return 0;
   if (const int64_t size = Compress(kSmallest, true); size < 0) return static_cast<int32_t>(size);
-  filters.push_back({DEDIRO::dfFlateDecode});
+  filters.push_back({dfFlateDecode});
   return 0;
 }
 

@@ -21,7 +21,6 @@
 
 namespace Vidudi {
 
-constexpr int32_t kInvalidColorSpace = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 153);
 constexpr size_t kMaxColorants = 32;  // components of a colour, in any space
 
 // What a colour is converted to. Device: the device or CIE-based space in which its values end.
@@ -29,10 +28,10 @@ enum class ColorTarget { CMYK, Gray, Device, RGB };
 
 class IPDFColorSpace : public DEDIRO::CBaseResource {
  public:
-  int32_t GetKind() const { return kind_; }  // DEDIRO::EColorSpace
+  int32_t GetKind() const { return kind_; }  // EColorSpace
 
   // The base or alternate space. Null for device and CIE-based spaces, and for Pattern.
-  IPDFColorSpace* GetBase() const { return kind_ == DEDIRO::esPattern ? nullptr : base_; }
+  IPDFColorSpace* GetBase() const { return kind_ == esPattern ? nullptr : base_; }
   // Refuses a space that is built on this one, and a tower of more than a few spaces.
   int32_t SetBase(IPDFColorSpace* base);
 
@@ -43,7 +42,7 @@ class IPDFColorSpace : public DEDIRO::CBaseResource {
   virtual size_t GetNumComponents() const = 0;
   size_t GetDeviceComponents() const;  // what ToDevice writes
   bool IsAdditive() const;
-  bool IsDevice() const { return kind_ <= DEDIRO::esDeviceGray; }
+  bool IsDevice() const { return kind_ <= esDeviceGray; }
   bool IsDeviceBased() const;  // also Indexed over a device space
 
   // 0 when colours can be converted, else a negative code.
@@ -94,21 +93,21 @@ class CDeviceColorSpace : public IPDFColorSpace {
 
 class CGrayColorSpace : public CDeviceColorSpace {
  public:
-  CGrayColorSpace() : CDeviceColorSpace(DEDIRO::esDeviceGray) {}
+  CGrayColorSpace() : CDeviceColorSpace(esDeviceGray) {}
   size_t GetNumComponents() const override { return 1; }
   size_t Convert(const uint8_t* in, ColorTarget to, uint8_t* out) const override;
 };
 
 class CRGBColorSpace : public CDeviceColorSpace {
  public:
-  CRGBColorSpace() : CDeviceColorSpace(DEDIRO::esDeviceRGB) {}
+  CRGBColorSpace() : CDeviceColorSpace(esDeviceRGB) {}
   size_t GetNumComponents() const override { return 3; }
   size_t Convert(const uint8_t* in, ColorTarget to, uint8_t* out) const override;
 };
 
 class CCMYKColorSpace : public CDeviceColorSpace {
  public:
-  CCMYKColorSpace() : CDeviceColorSpace(DEDIRO::esDeviceCMYK) {}
+  CCMYKColorSpace() : CDeviceColorSpace(esDeviceCMYK) {}
   size_t GetNumComponents() const override { return 4; }
   size_t Convert(const uint8_t* in, ColorTarget to, uint8_t* out) const override;
   size_t ConvertF(const float* in, ColorTarget to, uint8_t* out) const override;

@@ -54,7 +54,7 @@ class CCalGrayColorSpace : public CBaseCIEColorSpace {
 
 class CCalRGBColorSpace : public CBaseCIEColorSpace {
  public:
-  CCalRGBColorSpace() : CBaseCIEColorSpace(DEDIRO::esCalRGB) {}
+  CCalRGBColorSpace() : CBaseCIEColorSpace(esCalRGB) {}
   std::optional<Triple> gamma;
   std::optional<std::array<float, 9>> matrix;
 
@@ -68,7 +68,7 @@ class CLabColorSpace : public CBaseCIEColorSpace {
  public:
   using Range = std::array<float, 4>;  // a* from and to, b* from and to
 
-  CLabColorSpace() : CBaseCIEColorSpace(DEDIRO::esLab) {}
+  CLabColorSpace() : CBaseCIEColorSpace(esLab) {}
   std::optional<Range> range;  // -100 to 100 when it is absent
 
   // Whether the space can serve where one with these values is wanted.
@@ -84,7 +84,7 @@ class CLabColorSpace : public CBaseCIEColorSpace {
 
 class CICCBasedColorSpace : public IPDFColorSpace {
  public:
-  CICCBasedColorSpace() : IPDFColorSpace(DEDIRO::esICCBased) {}
+  CICCBasedColorSpace() : IPDFColorSpace(esICCBased) {}
 
   // The profile is an object of its own; output intents refer to it as well.
   class Profile : public DEDIRO::CBaseObject, public DEDIRO::CStream {

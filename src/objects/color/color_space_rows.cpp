@@ -12,7 +12,7 @@ void lookUp(const uint8_t* in, size_t pixels, const Table& table, uint8_t* out) 
 }
 
 size_t outputsOf(const IPDFColorSpace& space, ColorTarget target) {
-  if (space.GetKind() == DEDIRO::esPattern) return 0;
+  if (space.GetKind() == esPattern) return 0;
   if (target == ColorTarget::Device) return space.GetDeviceComponents();
   return target == ColorTarget::CMYK ? 4 : target == ColorTarget::Gray ? 1 : 3;
 }

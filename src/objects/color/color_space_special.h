@@ -15,12 +15,10 @@
 
 namespace Vidudi {
 
-constexpr int32_t kTooManyColorants = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 364);
-
 // The colours of an uncoloured pattern are those of its base, if it has one. Nothing is converted here.
 class CPatternColorSpace : public IPDFColorSpace {
  public:
-  CPatternColorSpace() : IPDFColorSpace(DEDIRO::esPattern) {}
+  CPatternColorSpace() : IPDFColorSpace(esPattern) {}
 
   IPDFColorSpace* GetPatternBase() const { return base(); }
   size_t GetNumComponents() const override { return 0; }
@@ -30,7 +28,7 @@ class CPatternColorSpace : public IPDFColorSpace {
 
 class CIndexedColorSpace : public IPDFColorSpace {
  public:
-  CIndexedColorSpace() : IPDFColorSpace(DEDIRO::esIndexed) {}
+  CIndexedColorSpace() : IPDFColorSpace(esIndexed) {}
 
   // The colours of the base, one after another. They stay when the table has been written.
   class Table : public DEDIRO::CBaseObject, public DEDIRO::CStream {
@@ -70,7 +68,7 @@ class CInkColorSpace : public IPDFColorSpace {
 
 class CSeparationColorSpace : public CInkColorSpace {
  public:
-  CSeparationColorSpace() : CInkColorSpace(DEDIRO::esSeparation) {}
+  CSeparationColorSpace() : CInkColorSpace(esSeparation) {}
   TPDFName colorant;
 
   size_t GetNumComponents() const override { return 1; }
@@ -120,14 +118,14 @@ class CDeviceNOptions : public DEDIRO::CBaseObject {
 
 class CDeviceNColorSpace : public CInkColorSpace {
  public:
-  CDeviceNColorSpace() : CInkColorSpace(DEDIRO::esDeviceN) {}
+  CDeviceNColorSpace() : CInkColorSpace(esDeviceN) {}
   std::vector<TPDFName> colorants;  // at most kMaxColorants
 
   // The name is UTF-8 or WinAnsi. 0 or a negative code.
   int32_t AddColorant(std::string_view name, bool utf8);
   int64_t FindColorant(std::string_view name, bool utf8) const;  // -1 when it is absent
 
-  void SetNChannel() { setKind(DEDIRO::esNChannel); }
+  void SetNChannel() { setKind(esNChannel); }
   CDeviceNOptions* GetAttributes() { return attributes_.get(); }  // may be null
   CDeviceNOptions& MakeAttributes();                              // on first need
 

@@ -14,8 +14,8 @@ namespace Vidudi {
 class IPDFColorSpace;
 
 struct TColorValue {
-  int32_t kind = DEDIRO::esDeviceRGB;  // DEDIRO::EColorSpace; -1 for "no colour yet"
-  IPDFColorSpace* space = nullptr;     // null for the device spaces, which have operators of their own
+  int32_t kind = esDeviceRGB;       // EColorSpace; -1 for "no colour yet"
+  IPDFColorSpace* space = nullptr;  // null for the device spaces, which have operators of their own
   std::array<uint8_t, 32> components{};
   uint32_t count = 3;
 

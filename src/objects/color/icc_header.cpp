@@ -20,10 +20,10 @@ struct DataSpace {
   uint32_t components;
 };
 constexpr DataSpace kDataSpaces[] = {
-    {"CMYK", DEDIRO::esDeviceCMYK, 4},
-    {"RGB ", DEDIRO::esDeviceRGB, 3},
-    {"GRAY", DEDIRO::esDeviceGray, 1},
-    {"Lab ", DEDIRO::esLab, 3},
+    {"CMYK", esDeviceCMYK, 4},
+    {"RGB ", esDeviceRGB, 3},
+    {"GRAY", esDeviceGray, 1},
+    {"Lab ", esLab, 3},
 };
 constexpr std::string_view kDeviceClasses[] = {"scnr", "mntr", "prtr", "spac"};
 
@@ -54,7 +54,7 @@ int32_t readDescriptionTag(const TICCProfileInfo& info, CStream& profile, Bytes&
     if (signature(entry, 0) != "desc") continue;
     tag.resize(static_cast<size_t>(length));
     profile.SetPos(offset);
-    return profile.Read(tag.data(), length) == length ? 0 : DEDIRO::kReadFailed;
+    return profile.Read(tag.data(), length) == length ? 0 : kReadFailed;
   }
   return kInvalidICCProfile;
 }

@@ -13,13 +13,9 @@
 
 namespace Vidudi {
 
-constexpr int32_t kInvalidICCProfile = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 286);
-constexpr int32_t kUnsupportedICCClass = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 287);
-constexpr int32_t kUnsupportedICCColorSpace = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 288);
-
 struct TICCProfileInfo {
   std::array<uint8_t, 132> header{};  // the header and the number of tags, as they stand in the file
-  int32_t colorKind = DEDIRO::esDeviceGray;
+  int32_t colorKind = esDeviceGray;
   uint32_t components = 0;
   std::string description;  // 8-bit text
 };

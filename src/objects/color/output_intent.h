@@ -24,7 +24,7 @@ class CPDFOutputIntent : public DEDIRO::CBaseObject {
 
   Profile profile;
   DEDIRO::CBaseObject* sharedProfile = nullptr;  // of a colour space; goes before the profile in here
-  int32_t colorKind = DEDIRO::esDeviceCMYK;      // of the profile, DEDIRO::EColorSpace
+  int32_t colorKind = esDeviceCMYK;              // of the profile, EColorSpace
 
   DEDIRO::TDualString conditionIdentifier;  // the name in the registry, or one of our own
   DEDIRO::TDualString condition;            // a description of the printing condition

@@ -88,12 +88,12 @@ void KeyWriter::item(std::string_view key, uint32_t number, bool& first) {
 }
 
 void KeyWriter::Color(std::string_view key, uint32_t color, int32_t space) {
-  if (color == DEDIRO::NO_COLOR) return;
+  if (color == NO_COLOR) return;
   const auto part = [&](int shift) { return (color >> shift & 0xFF) / 255.0; };
   switch (space) {
-    case DEDIRO::esDeviceRGB:
+    case esDeviceRGB:
       return Reals(key, {part(0), part(8), part(16)});
-    case DEDIRO::esDeviceCMYK:
+    case esDeviceCMYK:
       return Reals(key, {part(24), part(16), part(8), part(0)});
     default:
       return Reals(key, {part(0)});

@@ -76,7 +76,7 @@ class KeyWriter {
   void Refs(std::string_view key, const Range& objects);
 
   // A packed colour of a device space as an array of its components; nothing for NO_COLOR.
-  void Color(std::string_view key, uint32_t color, int32_t space = DEDIRO::esDeviceRGB);
+  void Color(std::string_view key, uint32_t color, int32_t space = esDeviceRGB);
 
   // A value that writes itself behind the key: `keys.Raw("/Dest").Printf(...)`.
   DEDIRO::CStream& Raw(std::string_view key);

@@ -22,8 +22,6 @@
 
 namespace Vidudi {
 
-constexpr int32_t kNameTreeTooLarge = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 245);
-
 class NameTree {
  public:
   static constexpr size_t kLargest = 262'144;

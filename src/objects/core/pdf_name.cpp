@@ -7,8 +7,6 @@
 namespace Vidudi {
 namespace {
 
-constexpr int32_t kEmptyName = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 150);
-
 // "#" and two digits stand for a byte; any other "#" for itself.
 std::string withoutEscapes(std::string_view token) {
   std::string text;
@@ -65,7 +63,7 @@ std::string_view nameAtStart(std::string_view source) {
 int32_t TPDFName::Parse(std::string_view& source) {
   const std::string_view token = nameAtStart(source);
   source.remove_prefix(token.size());
-  if (token.empty()) return kEmptyName;
+  if (token.empty()) return kEmptyText;
   Assign(withoutEscapes(token), Form::UTF8);
   return static_cast<int32_t>(text_.size()) - 1;
 }

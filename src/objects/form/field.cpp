@@ -16,7 +16,7 @@ TPDFName letter(char c) { return TPDFName(std::string_view(&c, 1)); }
 }  // namespace
 
 int32_t CPDFField::SetExpValue(std::string_view text) {
-  if (text.empty()) return kEmptyString;
+  if (text.empty()) return kEmptyText;
   expValue.Assign(text, TPDFName::Form::Raw);
   return 0;
 }
@@ -31,7 +31,7 @@ int32_t CPDFField::WriteObject(ObjectWriter& writer) {
   static constexpr std::string_view kTypes[] = {"/Btn", "/Btn", "/Btn", "/Ch", "/Ch", "/Tx", "/Sig"};
   if (parent) parent->prepareKids();
   prepareKids();
-  if (!isComplete()) return DEDIRO::kUnknownError;
+  if (!isComplete()) return kUnknownError;
 
   ObjectDict keys(writer, GetNumber());
   if (isWidget()) writeWidget(keys);
@@ -62,7 +62,7 @@ void CPDFField::writeWidget(KeyWriter& keys) const {
   keys.Ref("/P", page);
   const bool isDashed = !border.dashPattern.empty() && border.width > 0;
   const bool isWide =
-      border.width != 1 && (fieldType == ftButton || (border.width > 0 && borderColor != DEDIRO::NO_COLOR));
+      border.width != 1 && (fieldType == ftButton || (border.width > 0 && borderColor != NO_COLOR));
   if (isDashed || isWide || border.style != bsSolid) border.WriteStyle(keys);
   {
     SubDict look = keys.DictIfAny("/MK");

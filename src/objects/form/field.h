@@ -31,6 +31,7 @@
 #include "objects/core/pdf_name.h"
 #include "objects/form/sig_dict.h"
 #include "objects/navigation/action.h"
+#include "public/constants.h"
 
 namespace DRV_FONT {
 class IFont;
@@ -40,42 +41,9 @@ namespace Vidudi {
 
 class CPDFPage;
 
-constexpr int32_t kEmptyString = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 150);
-
-enum TFieldType : int32_t {
-  ftButton,
-  ftCheckBox,  // also each button of a radio button
-  ftRadioBtn,
-  ftComboBox,
-  ftListBox,
-  ftText,
-  ftSignature,
-  ftGroup,
-};
-
-// The bits of `fieldFlags`. Callers also use the values in between, for the annotation flags.
-enum TFieldFlags : int32_t {
-  ffReadOnly = 0x1,
-  ffRequired = 0x2,
-  ffNoExport = 0x4,
-  ffMultiline = 0x1000,
-  ffPassword = 0x2000,
-  ffNoToggleToOff = 0x4000,
-  ffRadio = 0x8000,
-  ffPushButton = 0x10000,
-  ffCombo = 0x20000,
-  ffEdit = 0x40000,
-  ffSorted = 0x80000,
-  ffFileSelect = 0x100000,
-  ffMultiSelect = 0x200000,
-  ffDoNotSpellCheck = 0x400000,
-  ffDoNotScroll = 0x800000,
-  ffComb = 0x1000000,
-  ffRadioIsUnion = 0x2000000,  // buttons with the same export value go on and off together
-  ffCommitOnSelCh = 0x4000000,
-};
-
-enum TCheckBoxState : int32_t { cbUnknown, cbChecked, cbUnChecked };
+constexpr TFieldFlags ffRadio{0x8000};
+constexpr TFieldFlags ffPushButton{0x10000};
+constexpr TFieldFlags ffCombo{0x20000};
 
 // One line of a choice field.
 struct TChoiceValue {
@@ -98,7 +66,7 @@ class CPDFField : public DEDIRO::CBaseObject {
   CPDFField(int32_t type, int32_t fieldHandle, int32_t widgets)
       : fieldType(type), groupType(type), handle(fieldHandle), fieldIndex(kFirstIndex + widgets) {}
 
-  // 0, or kEmptyString.
+  // 0, or kEmptyText.
   int32_t SetExpValue(std::string_view text);
 
   // A check box without a name for its checked state is refused with kUnknownError.
@@ -139,10 +107,10 @@ class CPDFField : public DEDIRO::CBaseObject {
   int32_t highlightMode = hmNone;
   int32_t rotate = 0;
   TBorder border;
-  uint32_t backColor = DEDIRO::NO_COLOR;  // packed, each in its own device space
-  int32_t backColorSpace = DEDIRO::esDeviceRGB;
-  uint32_t borderColor = DEDIRO::NO_COLOR;
-  int32_t borderColorSpace = DEDIRO::esDeviceRGB;
+  uint32_t backColor = NO_COLOR;  // packed, each in its own device space
+  int32_t backColorSpace = esDeviceRGB;
+  uint32_t borderColor = NO_COLOR;
+  int32_t borderColorSpace = esDeviceRGB;
   char checkBoxChar = '4';  // in the font ZapfDingbats
   int32_t textAlign = 0;
   int32_t fieldIndex;  // among the widgets of the page when they are sorted
@@ -162,7 +130,7 @@ class CPDFField : public DEDIRO::CBaseObject {
   DRV_FONT::IFont* font = nullptr;
   double fontSize = 0;  // 0 fits the text to the widget
   uint32_t textColor = 0;
-  int32_t textColorSpace = DEDIRO::esDeviceGray;
+  int32_t textColorSpace = esDeviceGray;
   float charSpacing = 0;
   float wordSpacing = 0;
   float textScaling = 100;

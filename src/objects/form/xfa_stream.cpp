@@ -10,7 +10,7 @@ int32_t WriteXFA(KeyWriter& form, const XFAPackets& packets) {
   if (packets.empty()) return 0;
   if (packets.size() == 1) return form.Ref("/XFA", packets[0].get()), 0;
   const auto hasNoName = [](const auto& packet) { return packet->name.empty(); };
-  if (std::any_of(packets.begin(), packets.end(), hasNoName)) return DEDIRO::kUnknownError;
+  if (std::any_of(packets.begin(), packets.end(), hasNoName)) return kUnknownError;
   form.Raw("/XFA[");
   for (const auto& packet : packets) {
     form.Text("", packet->name);

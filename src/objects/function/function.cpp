@@ -138,7 +138,7 @@ int32_t CExponentialFunction::InitFromColors(float exponent, uint32_t color1, ui
 // Stitching ------------------------------------------------------------------------------------------------
 
 int32_t CStitchingFunction::WriteObject(ObjectWriter& writer) {
-  return functions.empty() ? DEDIRO::kUnknownError : IPDFFunction::WriteObject(writer);
+  return functions.empty() ? kUnknownError : IPDFFunction::WriteObject(writer);
 }
 
 void CStitchingFunction::VisitParts(const PartVisitor& visit) {

@@ -21,8 +21,6 @@
 
 namespace Vidudi {
 
-constexpr int32_t kInvalidBaseColorSpace = DEDIRO::errorCode(DEDIRO::E_SYNTAX_ERROR, 359);
-
 class IPDFFunction : public DEDIRO::CBaseObject {
  public:
   std::vector<float> domain;  // a minimum and a maximum for each input

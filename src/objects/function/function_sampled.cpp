@@ -32,7 +32,7 @@ int32_t CSampledFunction::CheckDimensions(size_t inputs, size_t outputs) {
     table.push_back({domain[2 * i], width == 0 ? 0 : (encodeMax - encodeMin) / width, encodeMin, size[i] - 1,
                      static_cast<size_t>(stride)});
     stride *= static_cast<uint64_t>(size[i]);
-    if (stride > kMaxSamples) return DEDIRO::kOutOfMemory;
+    if (stride > kMaxSamples) return kOutOfMemory;
   }
   inputs_ = std::move(table);
   outputs_ = outputs;

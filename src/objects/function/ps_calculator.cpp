@@ -308,7 +308,7 @@ int32_t CPSCalculator::Parse(std::span<const uint8_t> text) {
     return exception.code();
   } catch (const std::bad_alloc&) {
     operations_.clear();
-    return DEDIRO::kOutOfMemory;
+    return kOutOfMemory;
   }
 }
 

@@ -14,10 +14,6 @@
 
 namespace Vidudi {
 
-constexpr int32_t kStackOverflow = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 304);
-constexpr int32_t kStackUnderflow = DEDIRO::errorCode(DEDIRO::E_FONT_ERROR, 305);
-constexpr int32_t kCalculatorError = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 363);
-
 // To fixed point, truncated toward zero and limited; 0 for what is not a number.
 int32_t toFixed(double value);
 

@@ -8,36 +8,9 @@
 
 #include "objects/graphics/halftone.h"
 #include "objects/graphics/soft_mask.h"
+#include "public/constants.h"
 
 namespace Vidudi {
-
-enum TBlendMode : int32_t {
-  bmNotSet,
-  bmNormal,
-  bmColor,
-  bmColorBurn,
-  bmColorDodge,
-  bmDarken,
-  bmDifference,
-  bmExclusion,
-  bmHardLight,
-  bmHue,
-  bmLighten,
-  bmLuminosity,
-  bmMultiply,
-  bmOverlay,
-  bmSaturation,
-  bmScreen,
-  bmSoftLight,
-};
-
-enum TRenderingIntent : int32_t {
-  riAbsoluteColorimetric,
-  riPerceptual,
-  riRelativeColorimetric,
-  riSaturation,
-  riNone,
-};
 
 // What a caller sets, in the layout that scripts use. The initial values mean "not set".
 struct TPDFExtGState {

@@ -4,8 +4,8 @@ namespace Vidudi {
 
 int32_t CPDFHalftone::WriteObject(ObjectWriter& writer) {
   const int32_t type = halftoneType;
-  if (type != 1 && type != 5 && type != 6 && type != 10 && type != 16) return DEDIRO::kUnknownError;
-  if (hasThresholds() && data.GetSize() == 0) return DEDIRO::kUnknownError;
+  if (type != 1 && type != 5 && type != 6 && type != 10 && type != 16) return kUnknownError;
+  if (hasThresholds() && data.GetSize() == 0) return kUnknownError;
   ObjectDict keys(writer, GetNumber());
   keys.Name("/Type", "/Halftone");
   keys.Int("/HalftoneType", type);

@@ -6,8 +6,8 @@ namespace Vidudi {
 
 int32_t CPDFShading::WriteObject(ObjectWriter& writer) {
   constexpr std::array<double, 6> kIdentity = {1, 0, 0, 1, 0, 0};
-  if (shadingType <= stUnknown || shadingType > stTensorProduct) return DEDIRO::kUnknownError;
-  if (isMesh() ? data.GetSize() == 0 : functions.empty()) return DEDIRO::kUnknownError;
+  if (shadingType <= stUnknown || shadingType > stTensorProduct) return kUnknownError;
+  if (isMesh() ? data.GetSize() == 0 : functions.empty()) return kUnknownError;
   ObjectDict keys(writer, GetNumber());
   keys.Name("/Type", "/Shading");
   keys.Int("/ShadingType", shadingType);

@@ -7,19 +7,9 @@
 
 #include "objects/color/color_space.h"
 #include "objects/function/function.h"
+#include "public/constants.h"
 
 namespace Vidudi {
-
-enum TShadingType : int32_t {
-  stUnknown,
-  stFunctionBased,
-  stAxial,
-  stRadial,
-  stFreeFormGouraud,
-  stLatticeFormGouraud,
-  stCoonsPatch,
-  stTensorProduct,
-};
 
 class CPDFShading : public DEDIRO::CBaseResource {
  public:

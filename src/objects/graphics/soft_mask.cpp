@@ -3,7 +3,7 @@
 namespace Vidudi {
 
 int32_t CPDFSoftMask::WriteObject(ObjectWriter& writer) {
-  if (!group) return DEDIRO::kUnknownError;
+  if (!group) return kUnknownError;
   ObjectDict keys(writer, GetNumber());
   keys.Name("/Type", "/Mask");
   keys.Name("/S", isLuminosity ? "/Luminosity" : "/Alpha");

@@ -28,7 +28,7 @@ CPDFImage::CPDFImage(const ImageSettings& settings, TSwapFile* swapFile, ImageSt
 }
 
 void CPDFImage::SetMaskOf(CPDFImage& image) {
-  if (buffer.bitsPerPixel != 1) throw CDrvException(kImageColorDepthUnsupported);
+  if (buffer.bitsPerPixel != 1) throw CDrvException(kColorDepthUnsupported);
   isMask_ = true;
   image.mask = this;
 }

@@ -26,20 +26,13 @@
 #include "objects/image/image_info.h"
 #include "objects/image/image_store.h"
 #include "objects/page/page_swap.h"
+#include "public/constants.h"
 
 namespace Vidudi {
 
-enum ERenderingIntent : int32_t {
-  riAbsoluteColorimetric,
-  riPerceptual,
-  riRelativeColorimetric,
-  riSaturation,
-  riNone,
-};
-
 // Where the colours of a picture go.
 struct ImageTarget {
-  int32_t kind = DEDIRO::esDeviceRGB;
+  int32_t kind = esDeviceRGB;
   IPDFColorSpace* space = nullptr;  // null for the device spaces
   // Not null: never mind the above, the picture keeps the colour space of its file. The transparent colour of
   // the settings is RGB then.

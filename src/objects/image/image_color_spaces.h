@@ -12,9 +12,6 @@
 
 namespace Vidudi {
 
-constexpr int32_t kWrongColorCount = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 152);
-constexpr int32_t kICCVersionUnsupported = DEDIRO::errorCode(DEDIRO::E_FATAL_ERROR, 327);
-
 using ColorSpaceList = std::vector<std::unique_ptr<IPDFColorSpace>>;
 
 // Works on the document's list while an operation runs.

@@ -43,7 +43,7 @@ const Conversion* conversionOf(uint32_t flags) {
 }
 
 int32_t kindOf(size_t components) {
-  if (components != 1 && components != 3 && components != 4) throw CDrvException(kImageColorSpaceError);
+  if (components != 1 && components != 3 && components != 4) throw CDrvException(kInvalidColorSpace);
   return components == 1 ? esDeviceGray : components == 3 ? esDeviceRGB : esDeviceCMYK;
 }
 size_t componentsOf(int32_t deviceKind) {
@@ -83,9 +83,9 @@ struct Samples {
     // An image codec knows better how many there are.
     const bool isPhoto = record.currentFilter == dfDCTDecode || record.currentFilter == dfJPXDecode;
     components = isPhoto ? std::max(pixel / 8, 1u) : static_cast<size_t>(expectedComponents);
-    if (components == 0 || pixel < components) throw CDrvException(kImageColorSpaceError);
+    if (components == 0 || pixel < components) throw CDrvException(kInvalidColorSpace);
     bits = pixel / static_cast<uint32_t>(components);
-    if (!std::has_single_bit(bits) || bits > 16) throw CDrvException(kImageDepthUnsupported);
+    if (!std::has_single_bit(bits) || bits > 16) throw CDrvException(kWrongColorCount);
 
     const size_t size = pixelBytes(width, height, pixel), available = std::min(size, record.data.size());
     data = record.OwnsData() ? std::move(record.ownedData) : Bytes(record.data.first(available));

@@ -5,32 +5,22 @@
 #include <cstdint>
 
 #include "foundation/object.h"
+#include "public/constants.h"
 
 namespace Vidudi {
 
 class CPDFImage;
 
-// The flags of CPDFImage::FillImageInfo. Of the four conversions the first one that is set counts.
-enum EParseFlags : uint32_t {
-  pfDecomprAllImages = 2,  // JPEG and JPEG 2000 data too
-  pfNoJPXDecode = 4,       // but not the latter
-  pfDitherImagesToBW = 8,
-  pfConvImagesToGray = 16,
-  pfConvImagesToRGB = 32,
-  pfConvImagesToCMYK = 64,
-  pfImageInfoOnly = 128,  // decode nothing
-};
-
 // Pointers lead into the image, and hold until it is asked again or changed.
 struct TPDFImage {
   const uint8_t* Buffer = nullptr;
   size_t BufSize = 0;
-  uint32_t Filter = 0;     // DEDIRO::EFilter of the data in Buffer; 0: these are pixels, in packed rows
+  uint32_t Filter = 0;     // EFilter of the data in Buffer; 0: these are pixels, in packed rows
   uint32_t OrgFilter = 0;  // the last one of the stream
   const uint8_t* JBIG2Globals = nullptr;
   size_t JBIG2GlobalsSize = 0;
   uint32_t BitsPerPixel = 0;
-  int32_t ColorSpace = 0;  // DEDIRO::EColorSpace
+  int32_t ColorSpace = 0;  // EColorSpace
   int32_t NumComponents = 0;
   bool MinIsWhite = false;              // of bitmaps: 0 is white
   const uint8_t* ColorTable = nullptr;  // in ColorSpace; entries of 3 bytes for RGB, 4 for CMYK, 1 for gray

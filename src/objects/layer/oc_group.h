@@ -15,17 +15,14 @@
 #include "foundation/text/text.h"
 #include "objects/core/key_writer.h"
 #include "objects/core/pdf_name.h"
+#include "public/constants.h"
 
 namespace Vidudi {
 
 class CPDFOCGroup;
 
-// What a layer, or a set of layer states, is meant for; these can be combined.
-enum TOCGIntent : int32_t { oiDesign = 2, oiView = 4, oiAll = 8 };
 // Without oiDesign and oiAll nothing is written, which means viewing.
 void WriteOCIntent(KeyWriter& keys, int32_t intent);
-
-enum TOCVisibility : int32_t { ovAllOff, ovAllOn, ovAnyOff, ovAnyOn, ovNotSet };
 
 // A logical expression. The first node is the operator of the whole, each further one an operand of it.
 struct TOCVisibilityNode {

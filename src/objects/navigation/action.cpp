@@ -164,7 +164,7 @@ void CPDFAction::writeJavaScript(KeyWriter& keys) const {
 }
 
 int32_t CPDFAction::WriteObject(ObjectWriter& writer) {
-  if (type == atGoTo && !namedDest && !dest) return DEDIRO::kUnknownError;
+  if (type == atGoTo && !namedDest && !dest) return kUnknownError;
   ObjectDict keys(writer, GetNumber());
   if (type >= 0 && type < std::ssize(kKinds)) {
     const Kind& kind = kKinds[type];

@@ -17,6 +17,7 @@
 #include "foundation/text/text.h"
 #include "objects/navigation/destination.h"
 #include "objects/page/transition.h"
+#include "public/constants.h"
 
 namespace Vidudi {
 
@@ -24,29 +25,6 @@ class CPDF3DViewDict;
 class CPDFBaseAnnot;
 class CPDFField;
 class CPDFOCGroup;
-
-enum TActionType : int32_t {
-  atGoTo,
-  atGoToR,
-  atHide,
-  atImportData,
-  atJavaScript,
-  atLaunch,
-  atMovie,
-  atNamed,
-  atRendition,
-  atReset,
-  atSetOCGState,
-  atSound,
-  atSubmit,
-  atThread,
-  atTransition,
-  atURI,
-  atGoTo3DView,
-  atGoToE,
-};
-
-enum TFileOP : int32_t { foOpen, foPrint };
 
 // How a program is started, for viewers on Windows.
 struct TWinLaunchParams {
@@ -123,31 +101,6 @@ class CPDFAction : public DEDIRO::CBaseObject {
   void writeJavaScript(KeyWriter& keys) const;
 
   ScriptStream scriptStream_;
-};
-
-enum TObjEvent : int32_t {
-  oeNoEvent,
-  oeOnOpen,
-  oeOnClose,
-  oeOnMouseUp,
-  oeOnMouseEnter,
-  oeOnMouseExit,
-  oeOnMouseDown,
-  oeOnFocus,
-  oeOnBlur,
-  oeOnKeyStroke,
-  oeOnFormat,
-  oeOnCalc,
-  oeOnValidate,
-  oeOnPageVisible,
-  oeOnPageInVisible,
-  oeOnPageOpen,
-  oeOnPageClose,
-  oeOnBeforeClosing,
-  oeOnBeforeSaving,
-  oeOnAfterSaving,
-  oeOnBeforePrinting,
-  oeOnAfterPrinting,
 };
 
 // What a field, a page or the document does on an event: the first action of a chain.

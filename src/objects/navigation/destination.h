@@ -7,19 +7,9 @@
 #include "foundation/object.h"
 #include "foundation/text/text.h"
 #include "objects/core/key_writer.h"
+#include "public/constants.h"
 
 namespace Vidudi {
-
-enum TDestType : int32_t {
-  dtXY_Zoom,     // left, top, zoom
-  dtFit,         // none
-  dtFitH_Top,    // top
-  dtFitV_Left,   // left
-  dtFit_Rect,    // left, bottom, right, top
-  dtFitB,        // none
-  dtFitBH_Top,   // top
-  dtFitBV_Left,  // left
-};
 
 struct CPDFDestination {
   int32_t page = 0;                // from 0; it may be a page that does not exist yet

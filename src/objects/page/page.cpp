@@ -70,7 +70,7 @@ int32_t CPDFPage::WriteObject(ObjectWriter& writer) {
     writePageKeys(page);
     return page.End();
   }
-  if (kind != ResourceKind::Template && kind != ResourceKind::PostScript) return DEDIRO::kUnknownError;
+  if (kind != ResourceKind::Template && kind != ResourceKind::PostScript) return kUnknownError;
   if (const int32_t code = LoadContent(); code < 0) return code;
   ObjectDict object(writer, GetNumber());
   if (kind == ResourceKind::Template) {

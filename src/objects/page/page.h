@@ -28,13 +28,11 @@
 #include "objects/page/page_objects.h"
 #include "objects/page/page_resources.h"
 #include "objects/page/page_swap.h"
+#include "public/constants.h"
 
 namespace Vidudi {
 
 using Box = std::array<double, 4>;  // x1, y1, x2, y2
-
-enum TPageBoundary : int32_t { pbArtBox, pbBleedBox, pbCropBox, pbTrimBox, pbMediaBox };
-enum TTabOrder : int32_t { toRow, toColumn, toStructure, toNone };
 
 // The content stream. It may wait in the swap file of the document.
 class PageContent : public CPDFStreamObj {

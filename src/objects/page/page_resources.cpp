@@ -84,7 +84,7 @@ void PageResources::addToIndex(size_t place) {
 
 int32_t PageResources::AddResource(CBaseResource& resource) {
   const ResourceKind kind = resource.GetResType();
-  if (kind == ResourceKind::Page || kind > ResourceKind::Template) return kNoSuchKind;
+  if (kind == ResourceKind::Page || kind > ResourceKind::Template) return kUnknownConstant;
   useOf(resource).ownName = true;
   addToIndex(lastFound_);
   return 0;
@@ -92,7 +92,7 @@ int32_t PageResources::AddResource(CBaseResource& resource) {
 
 int32_t PageResources::AddResourceAs(CBaseResource& resource, std::string_view name) {
   const ResourceKind kind = resource.GetResType();
-  if (kind == ResourceKind::Page || kind > ResourceKind::Template) return kNoSuchKind;
+  if (kind == ResourceKind::Page || kind > ResourceKind::Template) return kUnknownConstant;
   if (FindResourceByName(kind, name)) return 0;
   useOf(resource).AddResourceAlias(name);
   addToIndex(lastFound_);

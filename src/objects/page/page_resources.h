@@ -16,8 +16,6 @@
 
 namespace Vidudi {
 
-constexpr int32_t kNoSuchKind = DEDIRO::errorCode(DEDIRO::E_VALUE_ERROR, 234);
-
 class PageResources {
  public:
   PageResources();
@@ -25,7 +23,7 @@ class PageResources {
 
   // Register a use under the resource's own name, or under the name token of a content that came from a file.
   // A name that the content has given to another resource of the kind stays with that one. Pages cannot be
-  // used as resources: kNoSuchKind.
+  // used as resources: kUnknownConstant.
   int32_t AddResource(DEDIRO::CBaseResource& resource);
   int32_t AddResourceAs(DEDIRO::CBaseResource& resource, std::string_view name);
   void RemoveResource(const DEDIRO::CBaseResource& resource);

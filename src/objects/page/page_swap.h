@@ -16,8 +16,6 @@
 
 namespace Vidudi {
 
-constexpr int32_t kCannotSwap = DEDIRO::errorCode(DEDIRO::E_FILE_ERROR, 265);
-
 class TSwapFile {
  public:
   // The file stands in `folder`, or, without one, where the system keeps its temporary files.

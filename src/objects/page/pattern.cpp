@@ -12,7 +12,7 @@ void CPDFPattern::Init(TSwapFile* swapFile, int32_t pattern, int32_t tiling, dou
 int32_t CPDFPattern::WriteObject(ObjectWriter& writer) {
   const bool isShading = patternType == ptShadingPattern;
   if (patternType < ptColored || patternType > ptShadingPattern || (isShading && !shading)) {
-    return DEDIRO::kUnknownError;
+    return kUnknownError;
   }
   if (const int32_t code = LoadContent(); code < 0) return code;
   ObjectDict pattern(writer, GetNumber());

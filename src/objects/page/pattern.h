@@ -3,11 +3,9 @@
 #pragma once
 
 #include "objects/page/page.h"
+#include "public/constants.h"
 
 namespace Vidudi {
-
-enum TPatternType : int32_t { ptColored, ptUnColored, ptShadingPattern };
-enum TTilingType : int32_t { ttConstSpacing, ttNoDistortion, ttFastConstSpacing };
 
 class CPDFPattern : public CPDFPage {
  public:

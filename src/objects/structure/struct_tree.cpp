@@ -56,7 +56,7 @@ CPDFStructElem& CPDFStructTreeRoot::addKid(std::string_view type, CPDFPage* page
 }
 
 int32_t CPDFStructTreeRoot::OpenContentTag(CPDFPage& content, int32_t tag, const StructTexts& texts) {
-  if (tag < 0 || tag >= std::ssize(kTypes)) return kNoSuchKind;
+  if (tag < 0 || tag >= std::ssize(kTypes)) return kUnknownConstant;
   const std::string type(kTypes[tag]);
   DEDIRO::CStream& out = content.content;
   if (tag == btArtifact || !isInStructure(content)) {

@@ -23,51 +23,12 @@
 #include "objects/core/name_tree.h"
 #include "objects/core/pdf_name.h"
 #include "objects/structure/struct_attributes.h"
+#include "public/constants.h"
 
 namespace Vidudi {
 
 class CPDFPage;
 class CPDFStructElem;
-
-enum TPDFBaseTag : int32_t {
-  btArt,
-  btArtifact,  // content without a meaning, such as page numbers; makes no element
-  btAnnot,
-  btBibEntry,
-  btBlockQuote,
-  btCaption,
-  btCode,
-  btDiv,
-  btDocument,
-  btFigure,
-  btForm,
-  btFormula,
-  btH,
-  btH1,
-  btH2,
-  btH3,
-  btH4,
-  btH5,
-  btH6,
-  btIndex,
-  btLink,
-  btList,
-  btListElem,
-  btListText,
-  btNote,
-  btP,
-  btPart,
-  btQuote,
-  btReference,
-  btSection,
-  btSpan,
-  btTable,
-  btTableDataCell,
-  btTableHeader,
-  btTableRow,
-  btTOC,
-  btTOCEntry,
-};
 
 // The kids of an element. One whose target is not in the file is left out.
 
