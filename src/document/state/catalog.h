@@ -1,0 +1,49 @@
+// CatalogState: what belongs to the document as a whole: how a viewer opens and prints it, its scripts and
+// its attachments.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "document/state/handles.h"
+#include "foundation/text/text.h"
+#include "objects/catalog/file_spec.h"
+#include "objects/catalog/viewer_prefs.h"
+#include "objects/core/pdf_name.h"
+#include "objects/navigation/action.h"
+
+namespace Vidudi {
+
+// An entry of an imported catalogue that is carried over as it is. The document owns the object.
+struct RawCatalogEntry {
+  TPDFName key;
+  DEDIRO::CBaseObject* value;
+};
+
+struct CatalogState {
+  // A script that runs when the document is opened. Its handle is its index in `javaScripts`.
+  CPDFAction& AddJavaScript(DEDIRO::TDualString name, DEDIRO::TDualString script) {
+    CPDFAction& action = createIn<CPDFAction>(javaScripts, atJavaScript);
+    action.name = std::move(name);
+    action.text = std::move(script);
+    return action;
+  }
+
+  int32_t pageLayout = 6;                // plDefault
+  int32_t pageMode = 0;                  // pmUseNone
+  TViewerPreferences viewerPreferences;  // with the print settings
+  DEDIRO::TDualString language;
+
+  CPDFAction* openAction = nullptr;   // these are among the document's actions
+  std::vector<TEventAction> actions;  // before and after saving, printing and closing
+  OwnedList<CPDFAction> javaScripts;  // those without a script are not written
+
+  TEmbeddedFileList attachments;  // with the collection that shows them
+
+  std::vector<RawCatalogEntry> rawEntries;
+  std::string fileComments;  // lines that begin with "%", behind the end of the file
+};
+
+}  // namespace Vidudi

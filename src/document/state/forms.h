@@ -1,0 +1,61 @@
+// FormState: the interactive form of the document: its fields, the fonts with which a viewer fills them in,
+// and the XFA packets of an imported form.
+//
+//   CPDFField& field = forms.AddField(ftText, &page);
+//   page.AddField(field);
+//
+// A field keeps its handle as long as the form lives; a deleted one is no longer in use.
+#pragma once
+
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "document/state/handles.h"
+#include "objects/form/field.h"
+#include "objects/form/xfa_stream.h"
+#include "objects/page/page.h"
+#include "pdffonts/manager.h"
+
+namespace Vidudi {
+
+struct FormState {
+  static constexpr int32_t kNoField = -1;
+
+  // A CPDFButton for ftButton. The field knows its page, which may be null; the page does not list it yet.
+  CPDFField& AddField(int32_t type, CPDFPage* page) {
+    const int32_t handle = nextHandle(fields);
+    const int32_t widgets = page ? static_cast<int32_t>(page->fields.size()) : 0;
+    CPDFField& field = type == ftButton ? createIn<CPDFButton>(fields, handle, widgets)
+                                        : createIn<CPDFField>(fields, type, handle, widgets);
+    field.page = page;
+    return field;
+  }
+  CPDFField* FindField(int64_t handle) const { return byHandle(fields, handle); }  // may be null
+
+  // Empties the form, except for its fonts. The fields are no longer in use, so that the pages, actions and
+  // structure elements that still point to them leave them out.
+  void DeleteAllFields() {
+    for (auto& field : fields) {
+      field->ClearInUse();
+      deletedFields.push_back(std::move(field));
+    }
+    fields.clear();
+    calcOrder.clear();
+    xfa.clear();
+    needAppearances = false;
+    sigFlags = 0;
+    sigField = kNoField;
+  }
+
+  FontList fonts;  // the default resources: those in use are listed by their resource names
+  OwnedList<CPDFField> fields;
+  OwnedList<CPDFField> deletedFields;
+  std::vector<CPDFField*> calcOrder;  // in which the fields with a calculation are calculated
+  XFAPackets xfa;
+  bool needAppearances = false;  // the viewer is to draw the fields anew
+  int32_t sigFlags = 0;          // 1: there are signatures; 2: changes may only be appended to the file
+  int32_t sigField = kNoField;   // handle of the field with which the document is signed
+};
+
+}  // namespace Vidudi

@@ -1,0 +1,60 @@
+// NavigationState: how a reader finds their way through the document: bookmarks, named destinations, articles
+// and page labels.
+//
+// Destinations name their page by its index. They follow it when pages are moved or deleted, as do those of
+// the links and actions in AnnotationState.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "document/state/handles.h"
+#include "foundation/text/text.h"
+#include "objects/core/raw_object.h"
+#include "objects/navigation/article.h"
+#include "objects/navigation/destination.h"
+#include "objects/navigation/outline.h"
+#include "objects/navigation/page_labels.h"
+
+namespace Vidudi {
+
+// Each name once, whether it is 8-bit or UTF-16.
+class NamedDestList {
+ public:
+  static constexpr int32_t kNone = -1;
+
+  // The handle of the new destination, or kNone when the name is taken.
+  int32_t Add(DEDIRO::TDualString name, const CPDFDestination& dest) {
+    if (!handles_.emplace(name.toUnicode(), nextHandle(dests_)).second) return kNone;
+    CPDFNamedDest& named = createIn<CPDFNamedDest>(dests_);
+    named.name = std::move(name);
+    static_cast<CPDFDestination&>(named) = dest;
+    return nextHandle(dests_) - 1;
+  }
+  int32_t HandleOf(const DEDIRO::TDualString& name) const {
+    const auto found = handles_.find(name.toUnicode());
+    return found == handles_.end() ? kNone : found->second;
+  }
+  CPDFNamedDest* Find(int64_t handle) const { return byHandle(dests_, handle); }  // may be null
+  const OwnedList<CPDFNamedDest>& all() const { return dests_; }
+
+ private:
+  OwnedList<CPDFNamedDest> dests_;
+  std::unordered_map<std::u16string, int32_t> handles_;
+};
+
+struct NavigationState {
+  Outlines outlines;
+  NamedDestList namedDests;
+  ArticleThreads articles;
+  TArticleThread* currentThread = nullptr;  // takes the new beads
+  PageLabels pageLabels;
+
+  // Imported objects that name pages by their index (TImportRef::AddPage), so that they follow them too.
+  std::vector<TImportRef*> rawPageReferences;
+};
+
+}  // namespace Vidudi

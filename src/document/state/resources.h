@@ -1,0 +1,56 @@
+// ResourceState: what page contents draw with, apart from fonts, images, templates and colour spaces, and the
+// printing conditions of the document.
+//
+// The lists own their objects, and the index is the handle (handles.h). A resource is written when a page
+// that uses it is; output intents and named templates are written in any case.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "document/state/handles.h"
+#include "objects/color/color_space.h"
+#include "objects/color/color_space_separation.h"
+#include "objects/color/output_intent.h"
+#include "objects/function/function.h"
+#include "objects/graphics/ext_gstate.h"
+#include "objects/graphics/shading.h"
+#include "objects/page/page.h"
+#include "objects/page/pattern.h"
+
+namespace Vidudi {
+
+// A template that is placed on every new page.
+struct TAutoTemplate {
+  CPDFPage* form;
+  double x, y, width, height;
+};
+
+struct ResourceState {
+  // Notes the handle in the state.
+  CPDFExtGState& AddExtGState() {
+    const int32_t handle = nextHandle(extGStates);
+    CPDFExtGState& state = createIn<CPDFExtGState>(extGStates);
+    state.handle = handle;
+    return state;
+  }
+
+  OwnedList<IPDFFunction> functions;
+  OwnedList<CPDFExtGState> extGStates;
+  OwnedList<CPDFShading> shadings;
+  OwnedList<CPDFPattern> patterns;
+  std::vector<TAutoTemplate> autoTemplates;
+  // Pages of the kind NamedTemplate, which scripts of a form add to the document by their `templateName`.
+  OwnedList<CPDFPage> namedTemplates;
+
+  // A page belongs to a separation by its `separationInfo`; the lists of pages are made from that when the
+  // document is written.
+  OwnedList<CPDFSeparationInfo> separationInfos;
+  IPDFColorSpace* defaultRGB = nullptr;  // stand in for the device spaces; of the document's colour spaces
+  IPDFColorSpace* defaultCMYK = nullptr;
+
+  OwnedList<CPDFOutputIntent> outputIntents;
+  bool intentsForPDFA = false;  // whatever the version of the document says; set by the conversion
+};
+
+}  // namespace Vidudi

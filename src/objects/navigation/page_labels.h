@@ -1,0 +1,36 @@
+// PageLabels: what a viewer shows in place of the plain page numbers, such as "iv" or "A-3".
+//
+// Each label holds from its page up to the next label. The first one begins with the first page.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "foundation/object.h"
+#include "foundation/text/text.h"
+
+namespace Vidudi {
+
+struct TPageLabel {
+  int32_t startPage = 0;            // from 0
+  int32_t style = 0;                // plfDecimalArabic ... plfNone
+  int32_t firstNumber = -1;         // with which the counting begins; below 1: with 1
+  DEDIRO::TDualString prefix = {};  // stands before the number
+};
+
+class PageLabels : public DEDIRO::CBaseObject {
+ public:
+  // Replaces the label that begins on the same page. Otherwise the new one takes the place of all that begin
+  // behind it. Returns its index.
+  size_t Set(TPageLabel label);
+  // Whether the labels say no more than that the pages count from 1.
+  bool IsPlain() const;
+
+  uint32_t AssignNumber(uint32_t next, bool defer, bool assign) override;
+  int32_t WriteObject(ObjectWriter& writer) override;
+
+  std::vector<TPageLabel> ranges;  // ascending by their pages
+};
+
+}  // namespace Vidudi
