@@ -1,0 +1,38 @@
+// The four set operations on polygons with any number of contours, which may cross themselves and each other.
+//
+//   TPolygon ring = ClipPolygons(poDifference, disc, hole);
+//
+// The contours of a result do not cross. With the y axis pointing up, outlines run clockwise and holes the
+// other way round, so both rules of filling give the same area.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "foundation/math/matrix.h"
+#include "metafile/geometry/bounds.h"
+
+namespace Vidudi {
+
+using TVertex = DEDIRO::Point;
+using TContour = std::vector<TVertex>;  // the last vertex joins the first
+
+enum class InsideRule { EvenOdd, NonZero };
+
+struct TPolygon {
+  std::vector<TContour> contours;
+  InsideRule rule = InsideRule::EvenOdd;
+};
+
+enum TPolygonOp : int32_t { poDifference, poIntersection, poXor, poUnion };
+
+void AddContour(TPolygon& polygon, std::span<const TVertex> contour);
+TBounds PolygonBounds(const TPolygon& polygon);
+
+// A difference is the subject without the clip polygon. Contours with a vertex that is not finite, or far
+// beyond any page, are left out. Throws CDrvException(kOutOfMemory) for polygons so entangled that the work
+// would be out of all proportion to their size.
+TPolygon ClipPolygons(TPolygonOp operation, const TPolygon& subject, const TPolygon& clip);
+
+}  // namespace Vidudi
