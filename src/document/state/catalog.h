@@ -13,6 +13,7 @@
 #include "objects/catalog/viewer_prefs.h"
 #include "objects/core/pdf_name.h"
 #include "objects/navigation/action.h"
+#include "public/constants.h"
 
 namespace Vidudi {
 
@@ -31,8 +32,8 @@ struct CatalogState {
     return action;
   }
 
-  int32_t pageLayout = 6;                // plDefault
-  int32_t pageMode = 0;                  // pmUseNone
+  int32_t pageLayout = plDefault;
+  int32_t pageMode = pmUseNone;
   TViewerPreferences viewerPreferences;  // with the print settings
   DEDIRO::TDualString language;
 
