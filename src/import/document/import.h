@@ -1,0 +1,151 @@
+// Import: what every reader gets, and the guards that every reader uses.
+//
+// A reader is a free function that turns a Value of the input into an object of the document. It throws
+// CDrvException when it cannot, and never reports. Most begin and end alike:
+//
+//   CPDFShading* readShading(Import& import, const Value& value) {
+//     MapSlot<CPDFShading> slot(import, value);
+//     if (slot.Known()) return slot.Known();
+//     if (slot.IsCycle()) throw CDrvException(...);
+//     ...
+//     return slot.Keep(shading);
+//   }
+#pragma once
+
+#include <cstdint>
+#include <exception>
+#include <memory>
+#include <typeindex>
+#include <unordered_map>
+
+#include "foundation/errors.h"
+#include "import/document/object_map.h"
+#include "import/document/pdf_file.h"
+
+namespace Vidudi {
+
+class CPDFPage;
+struct Context;
+
+// Where the pages of an input go.
+struct Placement {
+  uint32_t pageOffset = 0;  // added to the index of an input page
+  double scaleX = 1;        // of all coordinates on a page
+  double scaleY = 1;
+};
+
+// What one document knows of one open input. It ends when either of them does.
+struct TImportFileRec {
+  ObjectMap map;
+  Placement placement;  // of the last import
+  bool catalogImported = false;
+  std::unordered_map<std::type_index, std::shared_ptr<void>> states;
+};
+
+// Lives for one import operation.
+struct Import : Placement {
+  Import(Context& owner, const CPDFFile& input, TImportFileRec& known)
+      : Placement(known.placement), context(owner), file(input), record(known), map(known.map) {}
+
+  // Whether any of these import flags is set.
+  bool Wants(uint32_t anyOf) const { return flags & anyOf; }
+  bool Wants2(uint32_t anyOf) const { return flags2 & anyOf; }
+
+  // A record that a family of readers keeps beside the map, made on first use: "the layers have been read".
+  template <class Record>
+  Record& State() {
+    std::shared_ptr<void>& state = record.states[typeid(Record)];
+    if (!state) state = std::make_shared<Record>();
+    return *static_cast<Record*>(state.get());
+  }
+
+  Context& context;
+  const CPDFFile& file;
+  TImportFileRec& record;
+  ObjectMap& map;
+  uint32_t flags = 0;
+  uint32_t flags2 = 0;
+  CPDFPage* targetPage = nullptr;  // receives annotations and fields; null when there is no page for them
+  uint32_t depth = 0;              // see Nesting
+};
+
+// One level of a reader that may come back to itself. Throws the code when the levels become too many.
+class Nesting {
+ public:
+  explicit Nesting(Import& import);
+  Nesting(Import& import, int32_t code);
+  Nesting(const Nesting&) = delete;
+  ~Nesting() { --depth_; }
+
+ private:
+  uint32_t& depth_;
+};
+
+// Throws for an object that has failed so often that the input is out to keep the readers busy.
+void refuseAfterFailures(const ObjectMap::Entry& entry);
+
+// The place of a value in the object map while a reader works on it, and one level of Nesting. Unless Keep is
+// called the place is empty again afterwards. A direct value has no place: it is never known and never a
+// cycle.
+template <class T, class Role = T>
+class MapSlot {
+ public:
+  MapSlot(Import& import, const Value& value) : nesting_(import), entry_(entryOf(import, value)) { claim(); }
+  MapSlot(Import& import, const Value& value, int32_t tooDeep)
+      : nesting_(import, tooDeep), entry_(entryOf(import, value)) {
+    claim();
+  }
+  ~MapSlot() {
+    if (!isReader_) return;
+    entry_.beingRead = false;
+    if (kept_) return;
+    entry_.object = nullptr;
+    if (std::uncaught_exceptions() > exceptions_) ++entry_.failures;
+  }
+
+  // The object that was imported before, or that a reader further up has entered.
+  T* Known() const { return static_cast<T*>(entry_.object); }
+  // A reader further up is at work on this very object.
+  bool IsCycle() const { return !isReader_ && entry_.beingRead; }
+
+  // Makes the unfinished object known, for those that may refer to themselves.
+  void Enter(T& object) { entry_.object = &object; }
+  T* Keep(T* object) {
+    entry_.object = object;
+    kept_ = true;
+    return object;
+  }
+  T* Keep(T& object) { return Keep(&object); }
+
+ private:
+  ObjectMap::Entry& entryOf(Import& import, const Value& value) {
+    return value.ObjectNumber() == 0 ? direct_ : import.map.template EntryOf<Role>(value.ObjectNumber());
+  }
+  void claim() {
+    if (entry_.object || entry_.beingRead) return;
+    refuseAfterFailures(entry_);
+    entry_.beingRead = true;
+    isReader_ = true;
+  }
+
+  Nesting nesting_;
+  ObjectMap::Entry direct_;
+  ObjectMap::Entry& entry_;
+  int exceptions_ = std::uncaught_exceptions();
+  bool isReader_ = false;
+  bool kept_ = false;
+};
+
+// Runs a reader whose failure costs only its own object. Returns 0 or the code; a fatal one is thrown on.
+template <class Reader>
+int32_t attempt(Reader&& read) {
+  try {
+    read();
+    return 0;
+  } catch (const DEDIRO::CDrvException& failure) {
+    if (-failure.code() & DEDIRO::E_FATAL_ERROR) throw;
+    return failure.code();
+  }
+}
+
+}  // namespace Vidudi

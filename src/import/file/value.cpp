@@ -1,0 +1,333 @@
+#include "import/file/value.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "foundation/syntax/scan.h"
+#include "import/file/decryption.h"
+#include "import/file/object_file.h"
+
+namespace Vidudi {
+namespace {
+
+using namespace DEDIRO;
+using Cursor = const uint8_t*;
+
+constexpr size_t kLongestName = 127;  // that old readers take, with its "/"
+
+std::string_view textBetween(Cursor begin, Cursor end) {
+  return {reinterpret_cast<const char*>(begin), static_cast<size_t>(end - begin)};
+}
+
+bool isPair(Cursor p, Cursor end, uint8_t c) { return end - p >= 2 && p[0] == c && p[1] == c; }
+
+Value::Type typeAt(Cursor p, Cursor end) {
+  using enum Value::Type;
+  if (!p || p >= end) return Null;
+  switch (*p) {
+    case '/':
+      return Name;
+    case '(':
+      return String;
+    case '[':
+      return Array;
+    case '<':
+      return isPair(p, end, '<') ? Dict : String;
+    case '+':
+    case '-':
+    case '.':
+    case 0xAD:
+      return Number;
+    default:
+      if (IsDigit(*p)) return Number;
+      return IsKeyword("true", p, end) || IsKeyword("false", p, end) ? Bool : Null;
+  }
+}
+
+// Behind the value or the reference at p, and always behind p itself.
+Cursor skipValue(Cursor p, Cursor end) {
+  if (IsDelimiter(*p)) return SkipObject(p, end);
+  if (Cursor next = p; parseObjRef(p, end, next)) return next;
+  for (++p; p < end && !IsKeywordEnd(*p);) ++p;
+  return p;
+}
+
+// An array or a dictionary that is never closed ends with its object.
+bool endsObject(Cursor p, Cursor end) { return p >= end || (*p == 'e' && IsKeyword("endobj", p, end)); }
+
+bool isSameName(std::string_view token, std::string_view name) {
+  return token == name || (token.find('#') != std::string_view::npos && nameOfToken(token).text() == name);
+}
+
+template <class T, class Source>
+bool store(T& target, Source&& value) {
+  if (value) target = static_cast<T>(*value);
+  return value.has_value();
+}
+
+}  // namespace
+
+std::optional<TObjRef> parseObjRef(const uint8_t* p, const uint8_t* end, const uint8_t*& next) {
+  TObjRef ref;
+  if (!ParseUInt(p, end, p, ref.number)) return std::nullopt;
+  if (!ParseUInt(SkipSpaceAndComments(p, end), end, p, ref.generation)) return std::nullopt;
+  p = SkipSpaceAndComments(p, end);
+  if (p == end || *p != 'R') return std::nullopt;
+  next = p + 1;
+  return ref;
+}
+
+TPDFName nameOfToken(std::string_view token) {
+  TPDFName name;
+  name.Parse(token);
+  return name;
+}
+
+TDualString decodeTextString(std::string bytes) {
+  TDualString text;
+  const bool bigEndian = bytes.starts_with("\xFE\xFF");
+  if (bytes.size() % 2 != 0 || !(bigEndian || bytes.starts_with("\xFF\xFE"))) {
+    text.TakeAnsi(std::move(bytes), true);
+    return text;
+  }
+  std::u16string units;
+  units.reserve(bytes.size() / 2);
+  for (size_t i = 2; i < bytes.size(); i += 2) {
+    const auto first = static_cast<uint8_t>(bytes[i]);
+    const auto second = static_cast<uint8_t>(bytes[i + 1]);
+    units += static_cast<char16_t>(bigEndian ? first << 8 | second : second << 8 | first);
+  }
+  text.TakeUnicode(std::move(units));
+  return text;
+}
+
+uint8_t colorByte(double component) {
+  return static_cast<uint8_t>(std::clamp((component + 0.001) * 255, 0.0, 255.0));
+}
+
+// Value ----------------------------------------------------------------------------------------------------
+
+Value::Value(const Holder& holder, const uint8_t* p, uint32_t number)
+    : holder_(holder), text_(p), number_(number), type_(typeAt(p, holder.end)) {}
+
+Value Value::Resolve(const Holder& holder, const uint8_t* p) {
+  Cursor next = p;
+  const std::optional<TObjRef> ref = parseObjRef(p, holder.end, next);
+  return ref ? holder.file->GetObject(ref->number) : Value(holder, p);
+}
+
+std::string_view Value::Source() const {
+  return type_ == Type::Null ? "null" : textBetween(text_, skipValue(text_, holder_.end));
+}
+
+std::optional<double> Value::Real() const {
+  double number = 0;
+  Cursor next = text_;
+  if (!IsNumber() || !ParseDouble(text_, holder_.end, next, number)) return std::nullopt;
+  return number;
+}
+
+std::optional<int32_t> Value::Int() const {
+  int32_t number = 0;
+  Cursor next = text_;
+  if (!IsNumber()) return std::nullopt;
+  // ".5" has no digit in front of its point.
+  if (!ParseIntEx(text_, holder_.end, next, number) && !Real()) return std::nullopt;
+  return number;
+}
+
+std::optional<uint32_t> Value::UInt() const {
+  const std::optional<int32_t> number = Int();
+  if (!number) return std::nullopt;
+  const bool hasMinus = *text_ == '-' || *text_ == 0xAD;
+  if (hasMinus && *number != 0) return std::nullopt;
+  return static_cast<uint32_t>(*number);
+}
+
+std::string_view Value::NameToken() const {
+  return IsName() ? textBetween(text_, SkipName(text_, holder_.end)) : std::string_view();
+}
+
+bool Value::IsName(std::string_view name) const { return IsName() && isSameName(NameToken(), name); }
+
+int32_t Value::NameIndex(std::span<const std::string_view> names) const {
+  if (!IsName()) return -1;
+  const std::string_view token = NameToken();
+  const auto found =
+      std::ranges::find_if(names, [&](std::string_view name) { return isSameName(token, name); });
+  return found == names.end() ? -1 : static_cast<int32_t>(found - names.begin());
+}
+
+TPDFName Value::Name() const {
+  const std::string_view token = NameToken();
+  if (token.size() > kLongestName) holder_.file->Note(kFoundLongName);
+  return nameOfToken(token);
+}
+
+std::string Value::String() const {
+  if (!IsString()) return {};
+  TPDFString string = ParsePDFString(text_, holder_.end);
+  std::string& bytes = string.value;
+  if (string.isHex) {
+    if (bytes.size() % 2 != 0) bytes += '0';
+    if (HexToBin(bytes, bytes) < 0) return {};
+  }
+  const Decryption* decryption = holder_.file->GetDecryption();
+  if (decryption && holder_.key.number != 0) decryption->DecryptString(holder_.key, bytes);
+  return std::move(bytes);
+}
+
+TDualString Value::Text() const { return decodeTextString(String()); }
+
+TDualString Value::AnsiText() const {
+  TDualString text = Text();
+  text.PDFDocToAnsi();
+  return text;
+}
+
+std::vector<TDualString> Value::Texts() const {
+  if (IsString()) return {Text()};
+  std::vector<TDualString> texts;
+  for (const Value& item : AsArray()) texts.push_back(item.Text());
+  return texts;
+}
+
+Dict Value::AsDict() const { return Dict(*this); }
+Array Value::AsArray() const { return Array(*this); }
+Value Value::operator[](std::string_view key) const { return AsDict()[key]; }
+
+std::optional<std::array<double, 4>> Value::Rect() const {
+  const std::vector<double> n = Numbers();
+  if (n.size() < 4) return std::nullopt;
+  return std::array{n[0], n[1], n[2], n[3]};
+}
+
+std::optional<std::array<double, 4>> Value::OrderedRect() const {
+  const auto rect = Rect();
+  if (!rect) return std::nullopt;
+  const auto [x1, y1, x2, y2] = *rect;
+  return std::array{std::min(x1, x2), std::min(y1, y2), std::max(x1, x2), std::max(y1, y2)};
+}
+
+std::optional<Matrix> Value::Matrix() const {
+  const std::vector<double> n = Numbers();
+  if (n.size() < 6) return std::nullopt;
+  return DEDIRO::Matrix{n[0], n[1], n[2], n[3], n[4], n[5]};
+}
+
+std::optional<DeviceColor> Value::Color() const {
+  const std::vector<double> n = Numbers();
+  if (n.size() == 1) return DeviceColor{esDeviceGray, colorByte(n[0])};
+  if (n.size() == 3) return DeviceColor{esDeviceRGB, *RGBColor()};
+  if (n.size() < 4) return std::nullopt;
+  return DeviceColor{esDeviceCMYK,
+                     PackCMYK(colorByte(n[0]), colorByte(n[1]), colorByte(n[2]), colorByte(n[3]))};
+}
+
+std::optional<uint32_t> Value::RGBColor() const {
+  if (!IsArray()) return std::nullopt;
+  std::vector<double> n = Numbers();
+  n.resize(3);
+  return PackRGB(colorByte(n[0]), colorByte(n[1]), colorByte(n[2]));
+}
+
+bool Value::Get(bool& target) const {
+  if (IsBool()) target = IsTrue();
+  return IsBool();
+}
+
+bool Value::Get(int32_t& target) const { return store(target, Int()); }
+bool Value::Get(uint32_t& target) const { return store(target, UInt()); }
+bool Value::Get(double& target) const { return store(target, Real()); }
+bool Value::Get(std::array<double, 4>& target) const { return store(target, Rect()); }
+bool Value::Get(DEDIRO::Matrix& target) const { return store(target, Matrix()); }
+
+bool Value::Get(float& target) const {
+  constexpr double kLimit = std::numeric_limits<float>::max();
+  const std::optional<double> number = Real();
+  if (number) target = static_cast<float>(std::clamp(*number, -kLimit, kLimit));
+  return number.has_value();
+}
+
+bool Value::Get(TPDFName& target) const {
+  if (IsName()) target = Name();
+  return IsName();
+}
+
+bool Value::Get(std::string& target) const {
+  if (IsString()) target = String();
+  return IsString();
+}
+
+bool Value::Get(TDualString& target) const {
+  if (IsString()) target = Text();
+  return IsString();
+}
+
+bool Value::Get(std::vector<float>& target) const {
+  if (IsArray()) target = Numbers<float>();
+  return IsArray();
+}
+
+bool Value::Get(std::vector<double>& target) const {
+  if (IsArray()) target = Numbers<double>();
+  return IsArray();
+}
+
+// Array ----------------------------------------------------------------------------------------------------
+
+Array::Array(const Value& value) : holder_(value.holder_) {
+  if (!value.IsArray()) return;
+  const Cursor end = holder_.end;
+  Cursor p = SkipSpaceAndComments(value.text_ + 1, end);
+  for (; !endsObject(p, end) && *p != ']'; p = SkipSpaceAndComments(skipValue(p, end), end))
+    items_.push_back(p);
+}
+
+Value Array::operator[](size_t index) const {
+  return index < items_.size() ? Value::Resolve(holder_, items_[index]) : Value();
+}
+
+// Dict -----------------------------------------------------------------------------------------------------
+
+Dict::Dict(const Value& value) : self_(value) {
+  if (!value.IsDict()) return;
+  constexpr size_t kUsualSize = 12;
+  entries_.reserve(kUsualSize);
+  const Cursor end = value.holder_.end;
+  const auto isOver = [end](Cursor at) { return endsObject(at, end) || isPair(at, end, '>'); };
+  Cursor p = SkipSpaceAndComments(value.text_ + 2, end);
+  for (; !isOver(p); p = SkipSpaceAndComments(skipValue(p, end), end)) {
+    if (*p != '/') continue;  // where a key belongs: stepped over
+    const Cursor keyEnd = SkipName(p, end);
+    const std::string_view key = textBetween(p, keyEnd);
+    p = SkipSpaceAndComments(keyEnd, end);
+    if (isOver(p)) break;
+    hasEscapedKeys_ |= key.find('#') != std::string_view::npos;
+    entries_.push_back({key, p});
+  }
+  textEnd_ = isPair(p, end, '>') ? p + 2 : p;
+}
+
+Value Dict::operator[](std::string_view key) const {
+  for (auto entry = entries_.rbegin(); entry != entries_.rend(); ++entry) {
+    if (hasEscapedKeys_ ? isSameName(entry->key, key) : entry->key == key) {
+      return Value::Resolve(self_.holder_, entry->value);
+    }
+  }
+  return {};
+}
+
+Dict::Entry Dict::At(size_t index) const {
+  return {entries_[index].key, Value::Resolve(self_.holder_, entries_[index].value)};
+}
+
+const uint8_t* Dict::StreamKeywordEnd() const {
+  constexpr std::string_view kKeyword = "stream";
+  if (!textEnd_ || self_.holder_.key.number == 0) return nullptr;
+  const Cursor p = SkipSpaceAndComments(textEnd_, self_.holder_.end);
+  return textBetween(p, self_.holder_.end).starts_with(kKeyword) ? p + kKeyword.size() : nullptr;
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,243 @@
+// Value, Dict and Array: how every reader of the import sees the objects of a PDF file.
+//
+// A Value is a place in the text of the input. References are followed before a reader gets it and strings
+// are decrypted when they are read, so a reader asks only for what it wants:
+//
+//   const Dict font = resources["/Font"]["/F1"].AsDict();   // empty if a step on the way is missing
+//   if (font["/Subtype"].IsName("/Type3")) ...
+//   font["/FirstChar"].Get(firstChar);                      // unchanged unless a number stands there
+//   for (const Value& width : font["/Widths"].AsArray()) ...
+//   for (const auto& [name, glyph] : font["/CharProcs"].AsDict()) ...
+//
+// What is absent, the keyword null and a reference to an object that the file does not have are all the null
+// value, which tests false. No getter throws. Keys and names are written with their "/". All three classes
+// point into their file and may be copied and kept as long as that lives. import/file/streams.h reads the
+// data of streams.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+#include "foundation/math/color.h"
+#include "foundation/math/matrix.h"
+#include "foundation/text/text.h"
+#include "objects/core/pdf_name.h"
+
+namespace Vidudi {
+
+class Array;
+class Dict;
+class ObjectFile;
+
+struct TObjRef {
+  uint32_t number = 0;
+  uint32_t generation = 0;
+};
+
+// The indirect object in whose text a value stands.
+struct Holder {
+  const ObjectFile* file = nullptr;
+  const uint8_t* end = nullptr;  // of the text
+  TObjRef key = {};              // that decrypts its strings and its stream; number 0: they are in the clear
+};
+
+struct DeviceColor {
+  DEDIRO::EColorSpace space;
+  uint32_t packed;
+};
+
+class Value {
+ public:
+  enum class Type : uint8_t { Null, Bool, Number, Name, String, Array, Dict };
+
+  Value() = default;
+  // The value whose text begins at p. `number` is that of the indirect object whose whole body it is.
+  Value(const Holder& holder, const uint8_t* p, uint32_t number = 0);
+  // The same where "N G R" may stand at p.
+  static Value Resolve(const Holder& holder, const uint8_t* p);
+
+  Type GetType() const { return type_; }
+  explicit operator bool() const { return type_ != Type::Null; }
+  bool IsBool() const { return type_ == Type::Bool; }
+  bool IsNumber() const { return type_ == Type::Number; }
+  bool IsName() const { return type_ == Type::Name; }
+  bool IsString() const { return type_ == Type::String; }
+  bool IsArray() const { return type_ == Type::Array; }
+  bool IsDict() const { return type_ == Type::Dict; }  // also that of a stream
+
+  // Not 0 for a value that is an indirect object by itself, even if the file lacks that object.
+  uint32_t ObjectNumber() const { return number_; }
+  bool IsMissingObject() const { return number_ != 0 && !text_; }
+
+  bool IsTrue() const { return IsBool() && *text_ == 't'; }
+  bool IsFalse() const { return IsBool() && *text_ == 'f'; }
+
+  std::optional<double> Real() const;
+  std::optional<int32_t> Int() const;    // without the fraction
+  std::optional<uint32_t> UInt() const;  // none for a negative number
+
+  bool IsName(std::string_view name) const;
+  // The place of this name in the table; -1 for another name and for what is no name.
+  int32_t NameIndex(std::span<const std::string_view> names) const;
+  TPDFName Name() const;               // with its escapes undone; empty for what is no name
+  std::string_view NameToken() const;  // as it stands in the file
+
+  // All three are empty for what is no string.
+  std::string String() const;            // the bytes
+  DEDIRO::TDualString Text() const;      // UTF-16 or raw PDFDocEncoding: written again as it was read
+  DEDIRO::TDualString AnsiText() const;  // WinAnsi in place of PDFDocEncoding, UTF-16 where that falls short
+
+  // Empty for a value of another type.
+  Dict AsDict() const;
+  Array AsArray() const;
+  // One entry of a dictionary. To read several, take AsDict().
+  Value operator[](std::string_view key) const;
+
+  // The numbers with which an array begins.
+  template <class Number = double>
+  std::vector<Number> Numbers() const;
+  std::optional<std::array<double, 4>> Rect() const;  // the corners in the order in which they are written
+  std::optional<std::array<double, 4>> OrderedRect() const;  // left, bottom, right, top
+  std::optional<DEDIRO::Matrix> Matrix() const;
+  std::optional<DeviceColor> Color() const;  // an array of one, three or four components
+  std::optional<uint32_t> RGBColor() const;  // of any array; components that it lacks are 0
+  // A string, or an array of strings.
+  std::vector<DEDIRO::TDualString> Texts() const;
+
+  // Stores the value if it is of the target's kind, and tells whether it was.
+  bool Get(bool& target) const;
+  bool Get(int32_t& target) const;
+  bool Get(uint32_t& target) const;
+  bool Get(float& target) const;
+  bool Get(double& target) const;
+  bool Get(TPDFName& target) const;
+  bool Get(std::string& target) const;          // the bytes of a string
+  bool Get(DEDIRO::TDualString& target) const;  // as Text()
+  bool Get(std::array<double, 4>& target) const;
+  bool Get(DEDIRO::Matrix& target) const;
+  bool Get(std::vector<float>& target) const;
+  bool Get(std::vector<double>& target) const;
+  template <class T>
+  bool Get(std::optional<T>& target) const {
+    T value{};
+    if (!Get(value)) return false;
+    target = std::move(value);
+    return true;
+  }
+
+  // The text of the value as the file has it, its strings encrypted.
+  std::string_view Source() const;
+  const Holder& GetHolder() const { return holder_; }
+
+ private:
+  friend class Array;
+  friend class Dict;
+
+  Holder holder_;
+  const uint8_t* text_ = nullptr;
+  uint32_t number_ = 0;
+  Type type_ = Type::Null;
+};
+
+// Steps through the places of an Array or a Dict; each item is looked up when the loop reaches it.
+template <class Container, auto at>
+struct ItemIterator {
+  const Container* container;
+  size_t index;
+
+  auto operator*() const { return (container->*at)(index); }
+  void operator++() { ++index; }
+  bool operator==(const ItemIterator&) const = default;
+};
+
+class Array {
+ public:
+  Array() = default;
+  explicit Array(const Value& value);
+
+  size_t size() const { return items_.size(); }
+  bool empty() const { return items_.empty(); }
+  Value operator[](size_t index) const;  // null behind the last item
+
+  using Iterator = ItemIterator < Array, &Array::operator[]>;
+  Iterator begin() const { return {this, 0}; }
+  Iterator end() const { return {this, size()}; }
+
+ private:
+  Holder holder_;
+  std::vector<const uint8_t*> items_;
+};
+
+class Dict {
+ public:
+  struct Entry {
+    std::string_view key;  // as it stands in the file, escapes included
+    Value value;           // may be null
+  };
+
+  Dict() = default;
+  explicit Dict(const Value& value);
+
+  // Whether the value was a dictionary, even an empty one.
+  explicit operator bool() const { return self_.IsDict(); }
+  const Value& Self() const { return self_; }
+  uint32_t ObjectNumber() const { return self_.ObjectNumber(); }
+
+  // Of a key that occurs twice the last one counts.
+  Value operator[](std::string_view key) const;
+  bool Has(std::string_view key) const { return static_cast<bool>((*this)[key]); }
+
+  bool IsStream() const { return StreamKeywordEnd() != nullptr; }
+  // Behind the keyword "stream"; null without one.
+  const uint8_t* StreamKeywordEnd() const;
+
+  size_t size() const { return entries_.size(); }
+  bool empty() const { return entries_.empty(); }
+  Entry At(size_t index) const;
+
+  using Iterator = ItemIterator<Dict, &Dict::At>;
+  Iterator begin() const { return {this, 0}; }
+  Iterator end() const { return {this, size()}; }
+
+ private:
+  struct Place {
+    std::string_view key;
+    const uint8_t* value;
+  };
+
+  Value self_;
+  std::vector<Place> entries_;
+  const uint8_t* textEnd_ = nullptr;
+  bool hasEscapedKeys_ = false;
+};
+
+template <class Number>
+std::vector<Number> Value::Numbers() const {
+  std::vector<Number> numbers;
+  for (const Value& item : AsArray()) {
+    Number number{};
+    if (!item.Get(number)) break;
+    numbers.push_back(number);
+  }
+  return numbers;
+}
+
+// A name token, such as the key of an entry, with its escapes undone.
+TPDFName nameOfToken(std::string_view token);
+
+// The bytes of a text string: UTF-16 behind a byte-order mark, otherwise raw PDFDocEncoding.
+DEDIRO::TDualString decodeTextString(std::string bytes);
+
+// A colour component of 0 to 1 as a byte; what lies outside is cut off.
+uint8_t colorByte(double component);
+
+// "N G R" at p; `next` receives the position behind it.
+std::optional<TObjRef> parseObjRef(const uint8_t* p, const uint8_t* end, const uint8_t*& next);
+
+}  // namespace Vidudi
