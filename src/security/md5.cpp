@@ -1,6 +1,5 @@
 #include "security/md5.h"
 
-#include <algorithm>
 #include <bit>
 
 namespace DEDIRO {
@@ -39,13 +38,14 @@ constexpr Step step(uint32_t i, uint32_t b, uint32_t c, uint32_t d) {
 
 }  // namespace
 
-void CMd5::transform(const uint8_t* block) {
+void Md5Algorithm::Transform(State& state, const uint8_t* block) {
   uint32_t words[16];
   for (uint32_t& word : words) {
-    word = block[0] | block[1] << 8 | block[2] << 16 | static_cast<uint32_t>(block[3]) << 24;
+    word = loadWord<std::endian::little>(block);
     block += 4;
   }
-  auto [a, b, c, d] = state_;
+  auto [a, b, c, d] = state;
+#pragma GCC unroll 64
   for (uint32_t i = 0; i < 64; ++i) {
     const Step now = step(i, b, c, d);
     const uint32_t sum = a + now.mixed + words[now.word] + kSines[i];
@@ -54,41 +54,10 @@ void CMd5::transform(const uint8_t* block) {
     c = b;
     b += std::rotl(sum, kRotations[i / 16][i % 4]);
   }
-  state_[0] += a;
-  state_[1] += b;
-  state_[2] += c;
-  state_[3] += d;
-}
-
-void CMd5::Update(std::span<const uint8_t> data) {
-  const size_t used = length_ % 64;
-  length_ += data.size();
-  if (used > 0) {
-    const size_t count = std::min(data.size(), 64 - used);
-    std::copy_n(data.data(), count, block_.data() + used);
-    data = data.subspan(count);
-    if (used + count < 64) return;
-    transform(block_.data());
-  }
-  for (; data.size() >= 64; data = data.subspan(64)) transform(data.data());
-  std::copy(data.begin(), data.end(), block_.begin());
-}
-
-Md5Digest CMd5::Final() {
-  const uint64_t bits = length_ * 8;
-  std::array<uint8_t, 72> end = {0x80};  // zeros up to the length, which ends the last block
-  const size_t padding = 64 - (length_ + 8) % 64;
-  for (size_t i = 0; i < 8; ++i) end[padding + i] = static_cast<uint8_t>(bits >> 8 * i);
-  Update(std::span(end).first(padding + 8));
-  Md5Digest digest;
-  for (size_t i = 0; i < digest.size(); ++i) digest[i] = static_cast<uint8_t>(state_[i / 4] >> 8 * (i % 4));
-  return digest;
-}
-
-Md5Digest Md5(std::span<const uint8_t> data) {
-  CMd5 md5;
-  md5.Update(data);
-  return md5.Final();
+  state[0] += a;
+  state[1] += b;
+  state[2] += c;
+  state[3] += d;
 }
 
 }  // namespace DEDIRO

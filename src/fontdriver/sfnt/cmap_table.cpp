@@ -5,8 +5,8 @@
 
 #include "fontdriver/cmap/cmap.h"
 #include "fontdriver/font_types.h"
-#include "fontdriver/sfnt/mac_roman.h"
 #include "fontdriver/sfnt/segment_map.h"
+#include "foundation/text/mac_roman.h"
 
 namespace DRV_FONT {
 
@@ -55,7 +55,7 @@ class CFormat0CMAP final : public CBaseTrueType {
 
  protected:
   std::optional<uint16_t> findGlyph(uint32_t code) const override {
-    const auto byte = unicodeToMacRoman(code);
+    const auto byte = DEDIRO::unicodeToMacRoman(code);
     return byte ? std::optional<uint16_t>(glyphIdArray_[*byte]) : std::nullopt;
   }
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "fontdriver/sfnt/mac_roman.h"
 #include "fontdriver/text/glyph_names.h"
+#include "foundation/text/mac_roman.h"
 
 namespace DRV_FONT {
 
@@ -137,7 +137,7 @@ HorizontalMetrics HorizontalMetrics::read(std::span<const uint8_t> table, uint16
 std::u16string DecodeSfntName(uint16_t platformID, std::span<const uint8_t> text) {
   std::u16string decoded;
   if (platformID == 1) {
-    for (uint8_t byte : text) decoded += macRomanToUnicode(byte);
+    for (uint8_t byte : text) decoded += DEDIRO::macRomanToUnicode(byte);
   } else {
     for (size_t i = 0; i + 1 < text.size(); i += 2)
       decoded += static_cast<char16_t>(text[i] << 8 | text[i + 1]);

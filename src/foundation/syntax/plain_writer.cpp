@@ -66,23 +66,33 @@ int32_t WritePlainString(CStream& out, std::string_view bytes) {
   return out.GetError();
 }
 
-int32_t WritePlainStream(CStream& out, const CStream& source, const StreamOptions& options) {
+StreamData::StreamData(const CStream& source, const StreamOptions& options) {
   const auto contents = source.Contents();
-  auto data = contents.subspan(std::min(contents.size(), static_cast<size_t>(options.offset)));
-  const bool compress = options.compress != 0 && !data.empty();
-  CStream packed;
-  if (compress) {
-    packed.SetBuffer(data.data(), std::ssize(data));
-    const int64_t size = packed.Compress(options.compress, false);
-    if (size < 0) throw CDrvException(static_cast<int32_t>(size));
-    data = packed.Contents();
-  }
-  if (options.metadata) out.Write("/Type/Metadata/Subtype/XML");
-  if (compress) out.Write("/Filter/FlateDecode");
-  out.Printf("/Length %ld>>stream\r\n", static_cast<int64_t>(data.size()));
-  out.Write(data.data(), std::ssize(data));
+  bytes_ = contents.subspan(std::min(contents.size(), static_cast<size_t>(options.offset)));
+  compressed_ = options.compress != 0 && !bytes_.empty();
+  if (!compressed_) return;
+  packed_.SetBuffer(bytes_.data(), std::ssize(bytes_));
+  const int64_t size = packed_.Compress(options.compress, false);
+  if (size < 0) throw CDrvException(static_cast<int32_t>(size));
+  bytes_ = packed_.Contents();
+}
+
+void BeginStreamData(CStream& out, size_t length) {
+  out.Printf("/Length %ld>>stream\r\n", static_cast<int64_t>(length));
+}
+
+int32_t EndStreamData(CStream& out) {
   out.Write("\nendstream\r\nendobj\r");
   return out.GetError();
+}
+
+int32_t WritePlainStream(CStream& out, const CStream& source, const StreamOptions& options) {
+  const StreamData data(source, options);
+  if (options.metadata) out.Write(kMetadataKeys);
+  if (data.IsCompressed()) out.Write("/Filter/FlateDecode");
+  BeginStreamData(out, data.Get().size());
+  out.Write(data.Get().data(), std::ssize(data.Get()));
+  return EndStreamData(out);
 }
 
 }  // namespace DEDIRO

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -27,5 +28,22 @@ struct StreamOptions {
 // The source is a memory stream and stays as it is. Returns 0 or the error of the output; throws
 // CDrvException when the compression fails.
 int32_t WritePlainStream(CStream& out, const CStream& source, const StreamOptions& options);
+
+// The steps of WritePlainStream, for a writer that encrypts between them.
+class StreamData {
+ public:
+  // The bytes of the source from the offset on, compressed as the options ask.
+  StreamData(const CStream& source, const StreamOptions& options);
+  std::span<const uint8_t> Get() const { return bytes_; }
+  bool IsCompressed() const { return compressed_; }
+
+ private:
+  CStream packed_;
+  std::span<const uint8_t> bytes_;
+  bool compressed_;
+};
+constexpr std::string_view kMetadataKeys = "/Type/Metadata/Subtype/XML";
+void BeginStreamData(CStream& out, size_t length);
+int32_t EndStreamData(CStream& out);
 
 }  // namespace DEDIRO

@@ -1,4 +1,4 @@
-// The Mac OS Roman character set as Macintosh name records and cmap format 0 use it.
+// The Mac OS Roman character set, as Macintosh name records, cmap format 0 and passwords use it.
 #pragma once
 
 #include <algorithm>
@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <optional>
 
-namespace DRV_FONT {
+namespace DEDIRO {
 
 // The bytes from 0x80 on; those below stand for themselves.
 constexpr std::array<char16_t, 128> kMacRoman = {
@@ -55,4 +55,4 @@ constexpr std::optional<uint8_t> unicodeToMacRoman(uint32_t unicode) {
   return at->byte;
 }
 
-}  // namespace DRV_FONT
+}  // namespace DEDIRO
