@@ -12,6 +12,16 @@
 
 namespace Vidudi {
 
+class CPDFExtGState;
+class CPDFPattern;
+
+// A pattern paints in place of the colour. Only an uncoloured one uses the packed value.
+struct TPatternColor {
+  CPDFPattern* pattern = nullptr;
+  uint32_t color = 0;
+  bool operator==(const TPatternColor&) const = default;
+};
+
 struct TGraphicState {
   DRV_FONT::IFont* font = nullptr;
   int32_t fontWeight = 1000;   // bold is emulated for weights below this
@@ -25,6 +35,9 @@ struct TGraphicState {
 
   TColorValue fillColor;
   TColorValue strokeColor;
+  TPatternColor fillPattern;
+  TPatternColor strokePattern;
+  CPDFExtGState* extGState = nullptr;  // null leaves in effect what the content has
   std::vector<float> dash;
   int32_t dashPhase = 0;
   int32_t lineCap = 0;

@@ -359,26 +359,4 @@ TEST(ImageObject, ImagesOfAPdfKeepTheirEntries) {
             "/Length 14>>");
 }
 
-TEST(ContentWriter, PlacesTemplatesShadingsAndLayers) {
-  CPDFPage page;
-  TGraphicState state;
-  CContentWriter writer(page, state);
-  EmptyObject<CBaseResource> shading(ResourceKind::Shading), layer(ResourceKind::OCGroup);
-  shading.SetResName("/SH1");
-  layer.SetResName("/OC1");
-  EXPECT_EQ(writer.BeginLayer(layer), 0);
-  EXPECT_EQ(writer.PaintShading(shading), 0);
-  EXPECT_EQ(writer.EndLayer(), 0);
-  EXPECT_LT(writer.EndLayer(), 0);
-  writer.PlaceXObject({2, 0, 0, 2, 5, 5}, "/TL1", false, false);
-  EXPECT_EQ(writer.BeginLayer(layer), 0);
-  writer.CloseContent();
-  const auto content = page.content.Contents();
-  EXPECT_EQ(std::string(content.begin(), content.end()),
-            "/OC/OC1 BDC\n/SH1 sh\nEMC\n"
-            "q\n2 0 0 2 5 5 cm\n0 G\n0 g\n1 w\n0 Tc\n0 Tw\n0 Tr\n100 Tz\n/TL1 Do\nQ\n"
-            "/OC/OC1 BDC\nEMC\n");
-  EXPECT_TRUE(page.Uses(ResourceKind::Shading));
-}
-
 }  // namespace

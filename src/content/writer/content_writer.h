@@ -1,11 +1,15 @@
-// CContentWriter: turns the drawing calls for one page into the operators of its content stream.
+// CContentWriter: turns the drawing calls for one page, template or pattern into the operators of its content
+// stream.
 //
 // It writes no value that is already in effect: it remembers what the content has (TEmittedState) and
 // compares that with the document's graphics state before each operator. And it holds operators back:
 //   - a path is collected until it is painted;
 //   - a clipping path waits, with its "q", until something is drawn under it;
 //   - text is collected into one "BT" ... "ET" object until something else is drawn.
-// Coordinates are the caller's; the page matrix maps them to the page. The page owns the writer.
+// Coordinates are the caller's; the page matrix maps them to the page. Every resource that an operator names
+// is registered with the page. The page owns the writer.
+//
+// Who writes operators of his own takes the stream from BeginOperators and encloses them in "q" and "Q".
 #pragma once
 
 #include <cstdint>
@@ -21,17 +25,30 @@
 
 namespace Vidudi {
 
-// What the content stream has in effect. A value that is not set yet is written with its first use; the line
-// style starts at the defaults of PDF.
-struct TEmittedState {
-  std::optional<TColorValue> fillColor;
-  std::optional<TColorValue> strokeColor;
+class CPDFStructTreeRoot;
+struct StructTexts;
+
+// The defaults are those of PDF.
+struct LineStyle {
   std::vector<float> dash;
   int32_t dashPhase = 0;
-  int32_t lineCap = 0;
-  int32_t lineJoin = 0;
-  std::optional<float> lineWidth;
+  int32_t cap = 0;
+  int32_t join = 0;
   float miterLimit = 10;
+  bool operator==(const LineStyle&) const = default;
+};
+
+// What the content stream has in effect. A value that is not known is written with its next use.
+struct TEmittedState {
+  struct Paint {
+    std::optional<TColorValue> color;  // not known while there is a pattern
+    TPatternColor pattern;
+  };
+
+  const CPDFExtGState* extGState = nullptr;
+  Paint fill, stroke;
+  std::optional<LineStyle> lineStyle;
+  std::optional<double> lineWidth;  // as it was written
   std::optional<float> charSpacing;
   std::optional<float> wordSpacing;
   std::optional<float> textScaling;
@@ -42,9 +59,11 @@ struct TEmittedState {
 
 class CContentWriter : public PageWriter {
  public:
-  // `state` is the graphics state that drawing follows.
-  CContentWriter(CPDFPage& page, const TGraphicState& state)
-      : page_(page), out_(page.content), state_(state) {}
+  // `state` is the graphics state that drawing follows. The operators go to the content of the page, which
+  // has the line style that PDF starts with.
+  CContentWriter(CPDFPage& page, const TGraphicState& state) : CContentWriter(page, state, page.content) {}
+  // For operators that become part of the page's content later.
+  CContentWriter(CPDFPage& page, const TGraphicState& state, DEDIRO::CStream& out);
 
   // Paths.
   bool HasStart() const { return pathOpen_ || segments_ > 0; }
@@ -75,33 +94,70 @@ class CContentWriter : public PageWriter {
   DRV_FONT::TextRun WriteMatrixRunA(const DEDIRO::Matrix& matrix, std::string_view text, int32_t bidiMode);
   DRV_FONT::TextRun WriteMatrixRunW(const DEDIRO::Matrix& matrix, std::u16string_view text, int32_t bidiMode);
   DEDIRO::Matrix PlaceText(double x, double y) const;
+  // Text that the active font has encoded already (IFont::WriteTextA or WriteTextW), with its width.
+  void ShowTextRuns(const DEDIRO::Matrix& matrix, std::string_view encoded, double width);
 
   // Objects. The matrix maps the unit square, or the box of a template, to the caller's coordinates. A
-  // stencil is painted in the fill colour.
+  // stencil is painted in the fill colour; a template starts with black, thin solid lines and plain text.
+  enum class ImageKind { Picture, Stencil };
+  void PlaceImage(const DEDIRO::Matrix& matrix, DEDIRO::CBaseResource& image, ImageKind kind);
+  void PlaceTemplate(const DEDIRO::Matrix& matrix, CPDFPage& form);
+  // With a matrix that leads to the page itself, and with other colours to start with.
+  void PlaceTemplateOnPage(const DEDIRO::Matrix& matrix, CPDFPage& form, const TColorValue& fill = {},
+                           const TColorValue& stroke = {});
   void PlaceXObject(const DEDIRO::Matrix& matrix, std::string_view name, bool isStencil, bool isImage);
-  // These register the resource with the page. 0 or a negative code.
-  int32_t PaintShading(DEDIRO::CBaseResource& shading);
-  int32_t BeginLayer(DEDIRO::CBaseResource& layer);
+  void PaintShading(DEDIRO::CBaseResource& shading);
+
+  // Marked content. With a structure tree, text and images outside of a tag become paragraphs and figures.
+  void SetStructureTree(CPDFStructTreeRoot* tree) { structure_ = tree; }
+  int32_t BeginTag(int32_t tag, const StructTexts& texts);
+  int32_t EndTag();
+  bool HasOpenTag() const { return openTags_ > 0; }
+  void BeginLayer(DEDIRO::CBaseResource& layer);
   int32_t EndLayer();
+  // "/Tx BMC": the rest is the part of a field's appearance that viewers replace. Comes before a waiting
+  // clip.
+  void BeginFieldContent();
 
-  // Save levels. A "q" is written only when a clip needs it; RestoreTo closes all that came after the level.
+  // Save levels. A "q" is written only when a clip needs it; RestoreTo closes all that came after the level
+  // and tells whether that took a "Q".
   size_t GetLevel() const { return savedStates_.size(); }
-  void RestoreTo(size_t level);
+  bool RestoreTo(size_t level);
+  size_t CountWrittenLevels() const { return GetLevel() - (clip_.GetMemSize() > 0 ? 1 : 0); }
 
+  const DEDIRO::Matrix& GetPageMatrix() const { return matrix_; }
   void SetPageMatrix(const DEDIRO::Matrix& matrix);
-  // Ends the content: writes what is held back and closes every open "q".
+
+  // Write what is held back: the text object with its underlines, the waiting clip.
+  void Flush();
+  void CommitClip();
+  // Both, and the extended graphics state: the stream is ready for operators of the caller.
+  DEDIRO::CStream& BeginOperators();
+  // For content that somebody else has changed: every value is written again with its next use.
+  void ResetState() { emitted_ = {}; }
+  // For content that somebody else has replaced: also forgets what is held back, and all that is open.
+  void StartOver();
+  // The content takes its colours from where it is painted, as an uncoloured pattern does.
+  void InheritColors() { inheritsColors_ = true; }
+
+  // Ends the content: writes what is held back and closes every open "q" and layer.
   void CloseContent();
+  // 0, or the code of a write that has failed.
+  int32_t GetError() const;
+
+  // For tests: nothing counts as being in effect, which must not change the picture.
+  static inline bool forgetsState = false;
 
  private:
+  enum class Side { Fill, Stroke };
+
   // Held-back output.
-  void flush();
   void writeTextObject();
   void drawDecorations();
-  void commitClip();
   void paint(std::string_view operation, bool fills, bool strokes);
   void dropPath();
   void startSegment();
-  void writePoint(double x, double y, const char* operation);
+  void writePoint(double x, double y, std::string_view operation);
 
   // Takes over a value that is new to the content.
   template <typename Known, typename Value>
@@ -111,30 +167,46 @@ class CContentWriter : public PageWriter {
     return true;
   }
 
-  // Bring the content in line with a graphics state. `out` is the stream that the next operator goes to.
-  void applyFillState(DEDIRO::CStream& out, const TGraphicState& state);
-  void applyLineState(DEDIRO::CStream& out, const TGraphicState& state);
+  // Bring the content in line with the graphics state. `out` is the stream that the next operator goes to.
+  void applyPaintState(DEDIRO::CStream& out, bool fills, bool strokes);
+  void applyExtGState(DEDIRO::CStream& out);
+  bool hasPaint(Side side, const TColorValue& color, const TPatternColor& pattern) const;
+  void applyPaint(DEDIRO::CStream& out, Side side, const TColorValue& color, const TPatternColor& pattern);
+  void writePattern(DEDIRO::CStream& out, Side side, const TPatternColor& pattern);
+  void writeColor(DEDIRO::CStream& out, Side side, const TColorValue& color, const IPDFColorSpace* known);
+  void applyLine(DEDIRO::CStream& out, const TColorValue& color, const TPatternColor& pattern, double width,
+                 const LineStyle& style);
+  static void writeLineStyle(DEDIRO::CStream& out, const LineStyle& style,
+                             const std::optional<LineStyle>& known);
+  const LineStyle& lineStyle();
+  void writeNamed(DEDIRO::CStream& out, DEDIRO::CBaseResource& resource, std::string_view operation);
+
+  void prepareText(int32_t mode);
   void applyTextState();
   void applyTextColors(int32_t mode, bool isBold);
-
   template <typename Text>
   DRV_FONT::TextRun writeTextRun(double x, double y, Text text, int32_t bidiMode);
   template <typename Text>
   DRV_FONT::TextRun writeMatrixRun(const DEDIRO::Matrix& matrix, Text text, int32_t bidiMode);
   template <typename Text>
   DRV_FONT::TextRun showText(const DEDIRO::Matrix& matrix, Text text);
+  DEDIRO::Matrix beginRun(const DEDIRO::Matrix& matrix);
+  void endRun(const DEDIRO::Matrix& matrix, double width);
   DEDIRO::CStream& textOperators();
   void writeTextMatrix(const DEDIRO::Matrix& matrix);
   bool continueLine(const DEDIRO::Matrix& matrix);
   void addDecorations(const DEDIRO::Matrix& matrix, double width);
 
-  void arc(double cx, double cy, DEDIRO::Point radii, double start, double end);
-  void arcSegment(double cx, double cy, DEDIRO::Point radii, double from, double to);
+  bool openImplicitTag(int32_t tag);
+  void finishBeforeTag();
+
+  void arc(DEDIRO::Point center, DEDIRO::Point radii, double start, double end);
+  void arcSegment(DEDIRO::Point center, DEDIRO::Point radii, double from, double to);
   double upwards() const { return state_.pageCoords == pcTopDown ? -1 : 1; }
 
   struct Decoration {  // an underline or strike-out line, in page coordinates
     TColorValue color;
-    float thickness;
+    double thickness;
     DEDIRO::Point from, to;
   };
 
@@ -147,7 +219,13 @@ class CContentWriter : public PageWriter {
   TEmittedState emitted_;
   // What was in effect before each open "q", and before a clip that still waits for its "q".
   std::vector<TEmittedState> savedStates_;
+  LineStyle wantedStyle_;  // a member, so that its dashes need no new memory for each line
+  bool inheritsColors_ = false;
+
+  CPDFStructTreeRoot* structure_ = nullptr;
+  uint32_t openTags_ = 0;
   uint32_t openLayers_ = 0;
+  bool fieldContentOpen_ = false;
 
   DEDIRO::CStream path_{8192};
   uint32_t segments_ = 0;
@@ -159,10 +237,10 @@ class CContentWriter : public PageWriter {
 
   DEDIRO::CStream clip_{512};
   bool clipPaints_ = false;
-  uint32_t clipSaves_ = 0;  // graphics states that were saved when the clip was made
+  uint32_t clipSaves_ = 0;  // graphics states that were saved when the clip, or the clipping text, was begun
 
   DEDIRO::CStream text_{256};
-  TEmittedState beforeText_;
+  int32_t textMode_ = 0;    // the draw mode of the last run
   bool arrayOpen_ = false;  // "[(" without its ")]TJ"
   bool fullMatrix_ = true;  // the next text matrix is written out
   DEDIRO::Matrix textMatrix_;

@@ -2,15 +2,14 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <numbers>
 
 #include "content/writer/content_writer.h"
+#include "content/writer/operators.h"
 
 namespace Vidudi {
 namespace {
 
 using DEDIRO::Point;
-using std::numbers::pi;
 
 struct Painting {
   const char* path;   // the operator for an open path
@@ -42,19 +41,11 @@ void moveAll(DEDIRO::CStream& from, DEDIRO::CStream& to) {
   from.Truncate(0);
 }
 
-// The angle that gives the point of an ellipse in this direction from its centre.
-double ellipseAngle(double degrees, Point radii) {
-  const double angle = degrees * pi / 180;
-  if (radii.x == radii.y) return angle;
-  const double parameter = std::atan2(radii.x * std::sin(angle), radii.y * std::cos(angle));
-  return angle + std::remainder(parameter - angle, 2 * pi);
-}
-
 }  // namespace
 
-void CContentWriter::writePoint(double x, double y, const char* operation) {
+void CContentWriter::writePoint(double x, double y, std::string_view operation) {
   const Point p = matrix_.apply(x, y);
-  path_.Printf("%.2f %.2f %s", p.x, p.y, operation);
+  writeOperator(path_, kPointDecimals, operation, p.x, p.y);
 }
 
 void CContentWriter::SetCurrentPoint(double x, double y) {
@@ -78,21 +69,21 @@ void CContentWriter::LineTo(double x, double y) {
 void CContentWriter::CurveTo(double x1, double y1, double x2, double y2, double x3, double y3) {
   startSegment();
   const Point a = matrix_.apply(x1, y1), b = matrix_.apply(x2, y2), c = matrix_.apply(x3, y3);
-  path_.Printf("%.3f %.3f %.3f %.3f %.3f %.3f c\n", a.x, a.y, b.x, b.y, c.x, c.y);
+  writeOperator(path_, kCurveDecimals, "c\n", a.x, a.y, b.x, b.y, c.x, c.y);
   current_ = {x3, y3};
 }
 
 void CContentWriter::CurveToV(double x2, double y2, double x3, double y3) {
   startSegment();
   const Point b = matrix_.apply(x2, y2), c = matrix_.apply(x3, y3);
-  path_.Printf("%.3f %.3f %.3f %.3f v\n", b.x, b.y, c.x, c.y);
+  writeOperator(path_, kCurveDecimals, "v\n", b.x, b.y, c.x, c.y);
   current_ = {x3, y3};
 }
 
 void CContentWriter::CurveToY(double x1, double y1, double x3, double y3) {
   startSegment();
   const Point a = matrix_.apply(x1, y1), c = matrix_.apply(x3, y3);
-  path_.Printf("%.3f %.3f %.3f %.3f y\n", a.x, a.y, c.x, c.y);
+  writeOperator(path_, kCurveDecimals, "y\n", a.x, a.y, c.x, c.y);
   current_ = {x3, y3};
 }
 
@@ -100,8 +91,8 @@ void CContentWriter::Rectangle(double x, double y, double width, double height) 
   segments_ += 4;
   if (matrix_.b == 0 && matrix_.c == 0 && state_.drawDirection == ddCounterClockwise) {
     const Point a = matrix_.apply(x, y), b = matrix_.apply(x + width, y + height);
-    path_.Printf("%.2f %.2f %.2f %.2f re\n", std::min(a.x, b.x), std::min(a.y, b.y), std::abs(b.x - a.x),
-                 std::abs(b.y - a.y));
+    writeOperator(path_, kPointDecimals, "re\n", std::min(a.x, b.x), std::min(a.y, b.y), std::abs(b.x - a.x),
+                  std::abs(b.y - a.y));
     closedRect_ = true;
     return;
   }
@@ -111,48 +102,6 @@ void CContentWriter::Rectangle(double x, double y, double width, double height) 
   writePoint(x + width, y + height, "l\n");
   writePoint(clockwise ? x : x + width, clockwise ? y + height : y, "l\n");
   closedRect_ = false;
-}
-
-void CContentWriter::EllipseArc(double cx, double cy, double width, double height, double start, double end) {
-  const Point radii = {width / 2, height / 2};
-  arc(cx, cy, radii, ellipseAngle(start, radii), ellipseAngle(end, radii));
-}
-
-void CContentWriter::CircleArc(double cx, double cy, double radius, double start, double end) {
-  arc(cx, cy, {radius, radius}, start * pi / 180, end * pi / 180);
-}
-
-void CContentWriter::arc(double cx, double cy, Point radii, double start, double end) {
-  const double sense = state_.drawDirection == ddClockwise ? -1 : 1;
-  double sweep = (end - start) * sense;
-  if (!std::isfinite(sweep)) return;
-  // Always forward, a full turn when both angles are the same, and at most two turns.
-  if (sweep <= 0 || sweep > 4 * pi) sweep = std::fmod(sweep, 2 * pi);
-  if (sweep <= 0) sweep += 2 * pi;
-
-  const double x = cx + radii.x * std::cos(start), y = cy + upwards() * radii.y * std::sin(start);
-  if (arcStartsPath_ || !HasStart()) {
-    SetCurrentPoint(x, y);
-  } else {
-    LineTo(x, y);
-  }
-  arcStartsPath_ = false;
-  for (double angle = start; sweep > 0; sweep -= pi / 2) {
-    const double next = angle + sense * std::min(sweep, pi / 2);
-    if (next != angle) arcSegment(cx, cy, radii, angle, next);
-    angle = next;
-  }
-}
-
-void CContentWriter::arcSegment(double cx, double cy, Point radii, double from, double to) {
-  const double half = (to - from) / 2;
-  const double reach = 4.0 / 3 * (1 - std::cos(half)) / std::sin(half);
-  const auto point = [&](double angle, double along) {
-    return Point{cx + radii.x * (std::cos(angle) - along * std::sin(angle)),
-                 cy + upwards() * radii.y * (std::sin(angle) + along * std::cos(angle))};
-  };
-  const Point a = point(from, reach), b = point(to, -reach), c = point(to, 0);
-  CurveTo(a.x, a.y, b.x, b.y, c.x, c.y);
 }
 
 // ---- painting --------------------------------------------------------------------------------------------
@@ -170,10 +119,9 @@ void CContentWriter::DiscardPath() {
 }
 
 void CContentWriter::paint(std::string_view operation, bool fills, bool strokes) {
-  flush();
-  commitClip();
-  if (fills) applyFillState(out_, state_);
-  if (strokes) applyLineState(out_, state_);
+  Flush();
+  CommitClip();
+  applyPaintState(out_, fills, strokes);
   path_.WriteTo(out_);
   out_.Write(operation);
   dropPath();
@@ -209,15 +157,14 @@ void CContentWriter::FillPath(int32_t fillMode) {
 
 void CContentWriter::Clip(bool evenOdd, int32_t fillMode) {
   if (segments_ <= 1) return dropPath();
-  flush();
+  Flush();
   // Clips that wait together share one "q". One that a restored state has to end needs its own.
-  if (clipSaves_ != page_.savedStates) commitClip();
+  if (clipSaves_ != page_.savedStates) CommitClip();
   clipSaves_ = page_.savedStates;
   if (clip_.GetMemSize() == 0) savedStates_.push_back(emitted_);
   // What the painting needs travels with the clip, behind its "q".
   const Painting* painting = paintingOf(fillMode);
-  if (painting && painting->fills) applyFillState(clip_, state_);
-  if (painting && painting->strokes) applyLineState(clip_, state_);
+  if (painting) applyPaintState(clip_, painting->fills, painting->strokes);
   moveAll(path_, clip_);
   clip_.Write(evenOdd ? "W* " : "W ");
   clip_.Write(painting ? painting->clip : "n\n");
@@ -225,33 +172,30 @@ void CContentWriter::Clip(bool evenOdd, int32_t fillMode) {
   dropPath();
 }
 
-void CContentWriter::commitClip() {
+void CContentWriter::CommitClip() {
   if (clip_.GetMemSize() == 0) return;
   out_.Write("q\n");
   moveAll(clip_, out_);
   clipPaints_ = false;
 }
 
-void CContentWriter::RestoreTo(size_t level) {
-  if (savedStates_.size() <= level) return;
-  flush();
-  if (clipPaints_) commitClip();
+bool CContentWriter::RestoreTo(size_t level) {
+  if (savedStates_.size() <= level) return false;
+  Flush();
+  if (clipPaints_) CommitClip();
+  bool isWritten = false;
   while (savedStates_.size() > level) {
     emitted_ = std::move(savedStates_.back());
     savedStates_.pop_back();
-    if (clip_.GetMemSize() == 0) {
-      out_.Write("Q\n");
-    } else {
+    if (clip_.GetMemSize() > 0) {
       clip_.Truncate(0);  // nothing was drawn under this clip
+      continue;
     }
+    out_.Write("Q\n");
+    isWritten = true;
   }
   dropPath();
-}
-
-void CContentWriter::CloseContent() {
-  flush();
-  RestoreTo(0);
-  while (openLayers_ > 0) EndLayer();
+  return isWritten;
 }
 
 }  // namespace Vidudi

@@ -5,7 +5,9 @@
 #include <string>
 
 #include "content/writer/content_writer.h"
+#include "content/writer/operators.h"
 #include "fontdriver/text/bidi.h"
+#include "objects/structure/struct_tree.h"
 
 namespace Vidudi {
 namespace {
@@ -56,49 +58,55 @@ DEDIRO::CStream& CContentWriter::textOperators() {
   return text_;
 }
 
+// The clip of a text takes effect with the end of its text object. So clipping text has objects of its own,
+// each behind a "q" that belongs to the save level in which the text is written.
+void CContentWriter::prepareText(int32_t mode) {
+  const bool clips = mode >= kFirstClippingMode;
+  const bool isOtherClip = mode != textMode_ || clipSaves_ != page_.savedStates;
+  if ((clips || textMode_ >= kFirstClippingMode) && isOtherClip) Flush();
+  textMode_ = mode;
+  if (text_.GetMemSize() > 0) return;
+  BeginOperators();
+  fullMatrix_ = true;
+  if (!clips) return;
+  savedStates_.push_back(emitted_);
+  clipSaves_ = page_.savedStates;
+  out_.Write("q\n");
+}
+
 void CContentWriter::applyTextState() {
-  const bool isBold = state_.emulateBold && state_.textDrawMode == 0;
+  const bool hasPattern = state_.fillPattern.pattern || state_.strokePattern.pattern;
+  const bool isBold = state_.emulateBold && state_.textDrawMode == 0 && !hasPattern;
   const int32_t mode = isBold ? kFillAndStroke : knownMode(state_.textDrawMode);
-  // The clip of a text takes effect with the end of its text object.
-  if (emitted_.textDrawMode >= kFirstClippingMode && emitted_.textDrawMode != mode) flush();
-  if (text_.GetMemSize() == 0) {
-    commitClip();
-    beforeText_ = emitted_;
-    fullMatrix_ = true;
-  }
-  if (differs(emitted_.charSpacing, state_.spacing.character)) {
-    textOperators().Printf("%f Tc\n", static_cast<double>(state_.spacing.character));
-  }
-  if (differs(emitted_.wordSpacing, state_.spacing.word)) {
-    textOperators().Printf("%f Tw\n", static_cast<double>(state_.spacing.word));
-  }
-  if (differs(emitted_.textScaling, state_.spacing.scaling)) {
-    textOperators().Printf("%f Tz\n", static_cast<double>(state_.spacing.scaling));
-  }
+  prepareText(mode);
+  if (forgetsState) ResetState();
+  const auto apply = [this](std::optional<float>& known, float value, std::string_view operation) {
+    if (differs(known, value)) writeOperator(textOperators(), kAllDecimals, operation, value);
+  };
+  apply(emitted_.charSpacing, state_.spacing.character, "Tc\n");
+  apply(emitted_.wordSpacing, state_.spacing.word, "Tw\n");
+  apply(emitted_.textScaling, state_.spacing.scaling, "Tz\n");
   applyTextColors(mode, isBold);
   if (differs(emitted_.textDrawMode, mode)) textOperators().Printf("%d Tr\n", mode);
   const double size = state_.font->GetFontSize();
-  if (emitted_.font != state_.font || emitted_.fontSize != size) {
-    textOperators().Printf("%s %f Tf\n", state_.font->UseName().c_str(), size);
-    emitted_.font = state_.font;
-    emitted_.fontSize = size;
-  }
+  if (emitted_.font == state_.font && emitted_.fontSize == size) return;
+  writeNamed(textOperators(), *state_.font, " ");
+  writeOperator(text_, kAllDecimals, "Tf\n", size);
+  emitted_.font = state_.font;
+  emitted_.fontSize = size;
 }
 
 void CContentWriter::applyTextColors(int32_t mode, bool isBold) {
-  if (fillsText(mode) && emitted_.fillColor != state_.fillColor) applyFillState(textOperators(), state_);
-  if (!isBold) {
-    if (strokesText(mode)) applyLineState(textOperators(), state_);
-    return;
+  if (fillsText(mode) && !hasPaint(Side::Fill, state_.fillColor, state_.fillPattern)) {
+    applyPaint(textOperators(), Side::Fill, state_.fillColor, state_.fillPattern);
   }
-  // Bold is emulated by an outline in the colour of the text.
-  const DRV_FONT::IFont& font = *state_.font;
-  const auto weight = static_cast<float>(DRV_FONT::weightOf(font.GetStyle()));
-  TGraphicState outline;
-  outline.strokeColor = state_.fillColor;
-  outline.lineWidth =
-      std::max(weight - static_cast<float>(DRV_FONT::weightOf(font.GetFileStyle())), 0.f) / 1000;
-  applyLineState(textOperators(), outline);
+  if (isBold) {  // emulated by an outline in the colour of the text
+    const auto weight = static_cast<double>(DRV_FONT::weightOf(state_.font->GetStyle()));
+    const auto fileWeight = static_cast<double>(DRV_FONT::weightOf(state_.font->GetFileStyle()));
+    applyLine(textOperators(), state_.fillColor, {}, (weight - fileWeight) / 1000 * lineScale_, {});
+  } else if (strokesText(mode)) {  // the width of an outline does not follow the caller's coordinates
+    applyLine(textOperators(), state_.strokeColor, state_.strokePattern, state_.lineWidth, lineStyle());
+  }
 }
 
 // Steps from the end of the last run to the start of this one, when both lie on one baseline.
@@ -127,7 +135,8 @@ bool CContentWriter::continueLine(const Matrix& m) {
 
 void CContentWriter::writeTextMatrix(const Matrix& m) {
   if (!continueLine(m)) {
-    textOperators().Printf("%f %f %f %f %.2f %.2f Tm\n", m.a, m.b, m.c, m.d, m.e, m.f);
+    writeOperator(textOperators(), kAllDecimals, "", m.a, m.b, m.c, m.d);
+    writeOperator(text_, kPointDecimals, "Tm\n", m.e, m.f);
     fullMatrix_ = false;
     textMatrix_ = m;
   }
@@ -144,9 +153,8 @@ Matrix CContentWriter::PlaceText(double x, double y) const {
   return {1, 0, 0, upwards(), x, isTop ? y - upwards() * size : y};
 }
 
-template <typename Text>
-DRV_FONT::TextRun CContentWriter::showText(const Matrix& matrix, Text text) {
-  DRV_FONT::IFont& font = *state_.font;
+// Leaves a string open for the codes of the run. Returns the text matrix on the page.
+Matrix CContentWriter::beginRun(const Matrix& matrix) {
   applyTextState();
   Matrix m = matrix * matrix_;
   if (state_.emulateItalic) {
@@ -155,28 +163,42 @@ DRV_FONT::TextRun CContentWriter::showText(const Matrix& matrix, Text text) {
   }
   writeTextMatrix(m);
   fullMatrix_ = true;  // a run that fails may end anywhere
+  return m;
+}
+
+void CContentWriter::endRun(const Matrix& m, double width) {
+  const bool isVertical = state_.font->IsVertical();
+  textEnd_ = isVertical ? m.apply(0, -width) : m.apply(width, 0);
+  page_.lastTextX = textEnd_.x;
+  page_.lastTextY = textEnd_.y;
+  if (isVertical) return;  // the next run begins beside this one, not below it
+  fullMatrix_ = false;
+  addDecorations(m, width);
+}
+
+void CContentWriter::ShowTextRuns(const Matrix& matrix, std::string_view encoded, double width) {
+  const Matrix m = beginRun(matrix);
+  text_.Write(encoded);
+  endRun(m, width);
+}
+
+template <typename Text>
+DRV_FONT::TextRun CContentWriter::showText(const Matrix& matrix, Text text) {
+  const Matrix m = beginRun(matrix);
   DRV_FONT::TextRun run;
   if constexpr (std::is_same_v<Text, std::string_view>) {
-    run = font.WriteTextA(text_, text, state_.spacing);
+    run = state_.font->WriteTextA(text_, text, state_.spacing);
   } else {
-    run = font.WriteTextW(text_, text, state_.spacing);
+    run = state_.font->WriteTextW(text_, text, state_.spacing);
   }
-  textEnd_ = font.IsVertical() ? m.apply(0, -run.width) : m.apply(run.width, 0);
-  if (!font.IsVertical()) {  // there the next run begins beside this one, not below it
-    fullMatrix_ = false;
-    addDecorations(m, run.width);
-  }
+  endRun(m, run.width);
   return run;
 }
 
 template <typename Text>
 DRV_FONT::TextRun CContentWriter::writeMatrixRun(const Matrix& matrix, Text text, int32_t bidiMode) {
   const auto visual = visualOrder(*state_.font, text, bidiMode);
-  const DRV_FONT::TextRun run =
-      visual ? showText(matrix, std::u16string_view(*visual)) : showText(matrix, text);
-  page_.lastTextX = textEnd_.x;
-  page_.lastTextY = textEnd_.y;
-  return run;
+  return visual ? showText(matrix, std::u16string_view(*visual)) : showText(matrix, text);
 }
 DRV_FONT::TextRun CContentWriter::WriteMatrixRunA(const Matrix& matrix, std::string_view text,
                                                   int32_t bidiMode) {
@@ -206,39 +228,36 @@ DRV_FONT::TextRun CContentWriter::WriteTextRunW(double x, double y, std::u16stri
 
 void CContentWriter::addDecorations(const Matrix& m, double width) {
   const DRV_FONT::IFont& font = *state_.font;
-  const float thickness = static_cast<float>(font.GetUnderlineThickness());
   const auto add = [&](double position) {
+    const double thickness = font.GetUnderlineThickness() * lineScale_;
     decorations_.push_back({state_.fillColor, thickness, m.apply(0, position), m.apply(width, position)});
   };
   if (font.GetStyle() & fsUnderlined) add(font.GetUnderlinePos());
   if (font.GetStyle() & fsStriked) add(font.GetStrikeoutPos());
 }
 
-void CContentWriter::flush() {
+void CContentWriter::Flush() {
   if (text_.GetMemSize() > 0) writeTextObject();
   if (!decorations_.empty()) drawDecorations();
 }
 
 void CContentWriter::writeTextObject() {
   textOperators();
-  if (emitted_.textDrawMode >= kFirstClippingMode) {
-    savedStates_.push_back(std::move(beforeText_));
-    out_.Write("q\n");
-  }
+  const bool isTagged = openImplicitTag(btP);
   out_.Write("BT\n");
   text_.WriteTo(out_);
   text_.Truncate(0);
-  out_.Write("ET\n");
+  out_.Write(isTagged ? "ET\nEMC\n" : "ET\n");
+  // Ghostscript loses the font of a text that has clipped.
+  if (textMode_ >= kFirstClippingMode) emitted_.font = nullptr;
 }
 
 void CContentWriter::drawDecorations() {
-  TGraphicState line;
-  for (const Decoration& decoration : decorations_) {
-    line.strokeColor = decoration.color;
-    line.lineWidth = decoration.thickness;
-    applyLineState(out_, line);
-    out_.Printf("%.2f %.2f m\n%.2f %.2f l\nS\n", decoration.from.x, decoration.from.y, decoration.to.x,
-                decoration.to.y);
+  for (const Decoration& line : decorations_) {
+    if (forgetsState) ResetState();
+    applyLine(out_, line.color, {}, line.thickness, {});
+    writeOperator(out_, kPointDecimals, "m\n", line.from.x, line.from.y);
+    writeOperator(out_, kPointDecimals, "l\nS\n", line.to.x, line.to.y);
   }
   decorations_.clear();
 }

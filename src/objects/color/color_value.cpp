@@ -63,6 +63,19 @@ void InitColorConverter(TColorValue& color, IPDFColorSpace& space) {
   std::fill_n(color.components.begin(), color.count, isInk ? 255 : 0);
 }
 
+std::vector<float> UnpackColor(const IPDFColorSpace& space, uint32_t color) {
+  const auto byte = [color](size_t index) { return static_cast<uint8_t>(color >> (8 * index)); };
+  const auto signedByte = [&](size_t index) { return static_cast<float>(static_cast<int8_t>(byte(index))); };
+  if (space.GetKind() == DEDIRO::esLab) return {signedByte(0), signedByte(1), signedByte(2)};
+  if (space.GetKind() == DEDIRO::esIndexed) return {static_cast<float>(byte(0))};
+  std::vector<float> values(space.GetNumComponents());
+  const bool startsLow = values.size() == 1 || values.size() == 3;
+  for (size_t i = 0; i < std::min<size_t>(values.size(), 4); ++i) {
+    values[i] = static_cast<float>(byte(startsLow ? i : 3 - i)) / 255;
+  }
+  return values;
+}
+
 void WriteFillColor(const TColorValue& color, DEDIRO::CStream& out, bool noGrayShortcut) {
   writeColor(color, kFill, out, noGrayShortcut);
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <vector>
 
 #include "foundation/math/color.h"
 #include "foundation/stream.h"
@@ -27,6 +28,9 @@ struct TColorValue {
 
 // The initial colour of the space: no light, or full ink.
 void InitColorConverter(TColorValue& color, IPDFColorSpace& space);
+
+// The operands that a packed colour stands for in a space: 0..1, but plain L*, a* and b*, or an index.
+std::vector<float> UnpackColor(const IPDFColorSpace& space, uint32_t color);
 
 // Black and white in DeviceRGB become the short gray operators, unless told otherwise.
 void WriteFillColor(const TColorValue& color, DEDIRO::CStream& out, bool noGrayShortcut);

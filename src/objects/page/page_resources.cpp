@@ -1,5 +1,6 @@
 #include "objects/page/page_resources.h"
 
+#include <algorithm>
 #include <initializer_list>
 #include <string>
 #include <unordered_map>
@@ -97,6 +98,35 @@ int32_t PageResources::AddResourceAs(CBaseResource& resource, std::string_view n
   useOf(resource).AddResourceAlias(name);
   addToIndex(lastFound_);
   return 0;
+}
+
+// Images and templates share one dictionary, and with it their names.
+bool PageResources::isTaken(ResourceKind kind, std::string_view name) const {
+  const auto hasName = [&](ResourceKind other) { return Uses(other) && FindResourceByName(other, name); };
+  for (const ResourceDict& dict : kResourceDicts) {
+    if (std::ranges::count(dict.kinds, kind) > 0) return std::ranges::any_of(dict.kinds, hasName);
+  }
+  throw DEDIRO::CDrvException(DEDIRO::kUnknownConstant);
+}
+
+const std::string& PageResources::MakeResName(CBaseResource& resource) {
+  resource.SetInUse();
+  const std::string& ownName = resource.GetResName();
+  if (const ResourceUse* use = FindResourceUse(resource)) {
+    if (!use->aliases.empty()) return use->aliases.front();
+    if (use->ownName && !ownName.empty()) return ownName;
+  }
+  const ResourceKind kind = resource.GetResType();
+  if (!ownName.empty() && !isTaken(kind, ownName)) {
+    AddResource(resource);
+    return ownName;
+  }
+  for (size_t number = uses_.size();; ++number) {
+    const std::string name = "/Res_" + std::to_string(number);
+    if (isTaken(kind, name)) continue;
+    AddResourceAs(resource, name);
+    return useOf(resource).aliases.front();
+  }
 }
 
 void PageResources::RemoveResource(const CBaseResource& resource) {

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -26,6 +27,9 @@ class PageResources {
   // used as resources: kUnknownConstant.
   int32_t AddResource(DEDIRO::CBaseResource& resource);
   int32_t AddResourceAs(DEDIRO::CBaseResource& resource, std::string_view name);
+  // Registers the resource, marks it in use and returns the name under which this content refers to it: its
+  // own, or a new one where another resource has that here. Valid until the next resource is registered.
+  const std::string& MakeResName(DEDIRO::CBaseResource& resource);
   void RemoveResource(const DEDIRO::CBaseResource& resource);
   void ClearResources();
 
@@ -48,6 +52,7 @@ class PageResources {
   size_t find(const DEDIRO::CBaseResource& resource) const;
   ResourceUse& useOf(DEDIRO::CBaseResource& resource);
   void addToIndex(size_t place);
+  bool isTaken(DEDIRO::ResourceKind kind, std::string_view name) const;
 
   std::vector<ResourceUse> uses_;  // a removed one leaves an empty entry
   std::unique_ptr<Index> index_;   // of a long list

@@ -7,6 +7,8 @@
 
 namespace Vidudi {
 
+class CPatternColorSpace;
+
 class CPDFPattern : public CPDFPage {
  public:
   CPDFPattern() : CPDFPage(512, DEDIRO::ResourceKind::Pattern) { mediaBox = {}; }
@@ -20,6 +22,7 @@ class CPDFPattern : public CPDFPage {
   // The distance of the tiles; that of the box unless both are set.
   double xStep = 0;
   double yStep = 0;
+  CPatternColorSpace* colorSpace = nullptr;  // in which an uncoloured pattern is painted
   // Of a shading pattern, which cannot do without a shading.
   DEDIRO::CBaseObject* shading = nullptr;
   DEDIRO::CBaseObject* extGState = nullptr;
