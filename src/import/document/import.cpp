@@ -10,7 +10,7 @@ constexpr uint8_t kMaxFailures = 16;
 
 }  // namespace
 
-Nesting::Nesting(Import& import) : Nesting(import, errorCode(E_FILE_ERROR, 194)) {}
+Nesting::Nesting(Import& import) : Nesting(import, kBadObject) {}
 
 Nesting::Nesting(Import& import, int32_t code) : depth_(import.depth) {
   if (depth_ >= kMaxDepth) throw CDrvException(code);
@@ -18,7 +18,7 @@ Nesting::Nesting(Import& import, int32_t code) : depth_(import.depth) {
 }
 
 void refuseAfterFailures(const ObjectMap::Entry& entry) {
-  if (entry.failures >= kMaxFailures) throw CDrvException(errorCode(E_FILE_ERROR, 194));
+  if (entry.failures >= kMaxFailures) throw CDrvException(kBadObject);
 }
 
 }  // namespace Vidudi

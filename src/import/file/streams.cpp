@@ -1,0 +1,240 @@
+#include "import/file/streams.h"
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
+#include "foundation/errors.h"
+#include "foundation/syntax/scan.h"
+#include "import/file/decryption.h"
+#include "import/file/keys.h"
+#include "import/file/object_file.h"
+
+namespace Vidudi {
+namespace {
+
+using namespace DEDIRO;
+using Cursor = const uint8_t*;
+
+constexpr std::string_view kEndStream = "endstream";
+
+constexpr std::pair<std::string_view, EFilter> kFilterNames[] = {
+    {"/FlateDecode", dfFlateDecode},
+    {"/Fl", dfFlateDecode},
+    {"/DCTDecode", dfDCTDecode},
+    {"/DCT", dfDCTDecode},
+    {"/ASCII85Decode", dfASCII85Decode},
+    {"/A85", dfASCII85Decode},
+    {"/ASCIIHexDecode", dfASCIIHexDecode},
+    {"/AHx", dfASCIIHexDecode},
+    {"/CCITTFaxDecode", dfCCITTFaxDecode},
+    {"/CCF", dfCCITTFaxDecode},
+    {"/LZWDecode", dfLZWDecode},
+    {"/LZW", dfLZWDecode},
+    {"/RunLengthDecode", dfRunLengthDecode},
+    {"/RL", dfRunLengthDecode},
+    {"/JBIG2Decode", dfJBIG2Decode},
+    {"/JPXDecode", dfJPXDecode},
+    {"/Crypt", dfCrypt},
+};
+
+constexpr KeyRow<TDecodeParms> kPredictorKeys[] = {
+    {"/BitsPerComponent", into<&TDecodeParms::bitsPerComponent>},
+    {"/Colors", into<&TDecodeParms::colors>},
+    {"/Columns", into<&TDecodeParms::columns>},
+    {"/EarlyChange", [](const Value& value, TDecodeParms& parms) { parms.earlyChange = value.Int() == 1; }},
+    {"/Predictor", into<&TDecodeParms::predictor>},
+};
+
+constexpr KeyRow<TDecodeParms> kFaxKeys[] = {
+    {"/BlackIs1", into<&TDecodeParms::blackIs1>},
+    {"/Columns", into<&TDecodeParms::columns>},
+    {"/DamagedRowsBeforeError", into<&TDecodeParms::damagedRowsBeforeError>},
+    {"/EncodedByteAlign", into<&TDecodeParms::encodedByteAlign>},
+    {"/EndOfBlock", into<&TDecodeParms::endOfBlock>},
+    {"/EndOfLine", into<&TDecodeParms::endOfLine>},
+    {"/K", into<&TDecodeParms::k>},
+    {"/Rows", into<&TDecodeParms::rows>},
+};
+
+struct NamedFilter {
+  EFilter filter;
+  Dict parms;
+};
+
+EFilter filterOf(const Value& name) {
+  for (const auto& [text, filter] : kFilterNames) {
+    if (name.IsName(text)) return filter;
+  }
+  throw CDrvException(kFilterUnsupported);
+}
+
+// Both keys hold one value or an array of them.
+std::vector<NamedFilter> namedFilters(const Dict& stream) {
+  constexpr size_t kMaxFilters = 32;
+  const Value names = stream["/Filter"];
+  const Value parms = stream["/DecodeParms"];
+  if (names.IsMissingObject()) throw CDrvException(kObjectNumberTooLarge);
+  const Array parmsList = parms.AsArray();
+  std::vector<NamedFilter> filters;
+  const auto add = [&](const Value& name) {
+    const Value own = parms.IsDict() && filters.empty() ? parms : parmsList[filters.size()];
+    filters.push_back({filterOf(name), own.AsDict()});
+  };
+  if (names.IsName()) add(names);
+  for (const Value& name : names.AsArray()) {
+    if (!name.IsName()) break;
+    if (filters.size() == kMaxFilters) throw CDrvException(kFilterUnsupported);
+    add(name);
+  }
+  return filters;
+}
+
+// Those of JBIG2 need a document for their global segments.
+std::optional<TDecodeParms> readDecodeParms(const NamedFilter& named) {
+  TDecodeParms parms;
+  if (!named.parms) return std::nullopt;
+  switch (named.filter) {
+    case dfFlateDecode:
+    case dfLZWDecode:
+      readKeys(named.parms, parms, kPredictorKeys);
+      return parms;
+    case dfCCITTFaxDecode:
+      readKeys(named.parms, parms, kFaxKeys);
+      return parms;
+    case dfDCTDecode:
+      return named.parms["/ColorTransform"].Get(parms.colorTransform) ? std::optional(parms) : std::nullopt;
+    default:
+      return std::nullopt;
+  }
+}
+
+Cursor skipToData(Cursor p, Cursor end) {
+  const auto isLineEnd = [end](Cursor at) { return at < end && (*at == '\r' || *at == '\n'); };
+  while (p < end && *p == ' ') ++p;
+  if (!isLineEnd(p)) return p;
+  return p[0] == '\r' && p + 1 < end && p[1] == '\n' ? p + 2 : p + 1;
+}
+
+std::string_view textOf(Cursor p, Cursor end) {
+  return {reinterpret_cast<const char*>(p), static_cast<size_t>(std::max(p, end) - p)};
+}
+
+// What the filters and the key work on: the bytes in the file until one of them has made others.
+class StreamData {
+ public:
+  StreamData(const Dict& stream, StreamKind kind) : view_(streamBytes(stream)) {
+    std::vector<NamedFilter> named = namedFilters(stream);
+    std::optional<TPDFName> cryptFilter;
+    if (!named.empty() && named.front().filter == dfCrypt) {
+      if (const Value name = named.front().parms["/Name"]; name.IsName()) cryptFilter = name.Name();
+      named.erase(named.begin());
+    }
+    for (const NamedFilter& entry : named) filters.push_back({entry.filter, readDecodeParms(entry)});
+
+    const Holder& holder = stream.Self().GetHolder();
+    if (const Decryption* decryption = holder.file->GetDecryption()) {
+      Take(decryption->DecryptStream(holder.key, view_, kind, cryptFilter));
+    }
+  }
+
+  std::span<const uint8_t> View() const { return view_; }
+  void Take(Bytes data) {
+    owned_ = std::move(data);
+    view_ = owned_;
+  }
+  Bytes Release() { return owned_.empty() ? Bytes(view_) : std::move(owned_); }
+
+  TFilterList filters;
+
+ private:
+  Bytes owned_;
+  std::span<const uint8_t> view_;
+};
+
+Bytes undoFilter(std::span<const uint8_t> data, const TFilterEntry& entry) {
+  constexpr size_t kEmptyFlateSize = 6;  // without its checksum, which some writers leave out
+  if (data.empty()) return {};
+  TFilterList filters = {entry};
+  TDecodeData record;
+  record.data = data;
+  const int64_t used = DecodeFilters(record, 0, filters, false, {});
+  // No memory for this one stream is a fault of the input, and must not cost the document.
+  if (used == kOutOfMemory || record.stopFilter != dfNone || entry.filter == dfCrypt) {
+    throw CDrvException(kDecompressFailed);
+  }
+  throwIfFailed(used);
+  const bool gaveUpAtOnce = static_cast<size_t>(used) < std::min(data.size(), kEmptyFlateSize);
+  if (entry.filter == dfFlateDecode && record.ownedData.empty() && gaveUpAtOnce) {
+    throw CDrvException(kDecompressFailed);
+  }
+  return std::move(record.ownedData);
+}
+
+// Each filter of a chain can multiply the size by a thousand.
+void refuseBomb(size_t stored, size_t grown, const TFilterEntry& next) {
+  constexpr size_t kHarmless = 64 * 1024;
+  constexpr size_t kUsualRatio = 16;
+  const bool expands = next.filter != dfASCII85Decode && next.filter != dfASCIIHexDecode;
+  if (expands && grown > kHarmless && grown / kUsualRatio > stored) throw CDrvException(kDecompressFailed);
+}
+
+}  // namespace
+
+// A /Length that does not lead to "endstream" gives way to the keyword.
+std::span<const uint8_t> streamBytes(const Dict& stream) {
+  if (stream.Self().IsMissingObject()) throw CDrvException(kObjectNumberTooLarge);
+  const Value length = stream["/Length"];
+  const Cursor keywordEnd = stream.StreamKeywordEnd();
+  if (!keywordEnd) {
+    if (!stream || length.UInt().value_or(0) > 0) throw CDrvException(kStreamTooShort);
+    return {};
+  }
+  const Holder& holder = stream.Self().GetHolder();
+  const Cursor fileEnd = holder.file->Contents().data() + holder.file->Contents().size();
+  const Cursor data = skipToData(keywordEnd, fileEnd);
+  const std::optional<uint32_t> size = length.UInt();
+  const bool fits = size && *size <= static_cast<size_t>(fileEnd - data);
+  if (fits && textOf(SkipWhiteSpace(data + *size, fileEnd), fileEnd).starts_with(kEndStream))
+    return {data, *size};
+
+  std::string_view found = textOf(data, holder.end);
+  const size_t keyword = found.find(kEndStream);
+  if (keyword == std::string_view::npos) {
+    if (fits) return {data, *size};
+    throw CDrvException(size ? kStreamTooShort : kReadFailed);
+  }
+  found = found.substr(0, keyword);
+  if (found.ends_with('\n')) found.remove_suffix(1);
+  if (found.ends_with('\r')) found.remove_suffix(1);
+  return {data, found.size()};
+}
+
+Dict decodeParmsOf(const Dict& stream, EFilter filter) {
+  for (const NamedFilter& named : namedFilters(stream)) {
+    if (named.filter == filter) return named.parms;
+  }
+  return {};
+}
+
+EncodedStream readEncodedStream(const Dict& stream, StreamKind kind) {
+  StreamData data(stream, kind);
+  return {data.Release(), std::move(data.filters)};
+}
+
+void undoFirstFilter(EncodedStream& stream) {
+  stream.data = undoFilter(stream.data, stream.filters.front());
+  stream.filters.erase(stream.filters.begin());
+}
+
+Bytes decodeStream(const Dict& stream, StreamKind kind) {
+  StreamData data(stream, kind);
+  const size_t stored = data.View().size();
+  for (const TFilterEntry& entry : data.filters) {
+    refuseBomb(stored, data.View().size(), entry);
+    data.Take(undoFilter(data.View(), entry));
+  }
+  return data.Release();
+}
+
+}  // namespace Vidudi

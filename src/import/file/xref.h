@@ -1,0 +1,21 @@
+// The header, the cross-reference sections and the trailers of an input. Failures are thrown.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "import/file/object_file.h"
+
+namespace Vidudi {
+
+struct CrossReferences {
+  int32_t version = 0;
+  ObjectPlaces places;         // of the newest revision
+  std::vector<Dict> trailers;  // the newest first
+};
+
+// Tables and streams may follow each other in one chain. The stream that a table names as /XRefStm is not
+// read.
+CrossReferences readCrossReferences(const ObjectFile& file);
+
+}  // namespace Vidudi
