@@ -36,7 +36,7 @@ std::u16string lineOfText(uint32_t line) {
 
 bool writeBook(const char* path, const char* family, int pages) {
   IPDF* pdf = rbpdfCreateInstance();
-  rbpdfCreateNewPDF(pdf, path);
+  rbpdfCreateNewPDFWfile(pdf, path);
   bool done = true;
   uint32_t line = 0;
   for (int page = 0; page < pages && done; ++page) {
@@ -55,7 +55,7 @@ bool writeBook(const char* path, const char* family, int pages) {
 
 const char* findFamily(const char* path) {
   IPDF* pdf = rbpdfCreateInstance();
-  rbpdfCreateNewPDF(pdf, path);
+  rbpdfCreateNewPDFWfile(pdf, path);
   rbpdfAppend(pdf);
   const char* found = nullptr;
   for (const char* family : kFamilies) {

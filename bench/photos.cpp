@@ -49,7 +49,7 @@ void writePhoto(const fs::path& path) {
 
 void placePhotos(const std::vector<std::string>& photos, const std::string& output) {
   IPDF* pdf = rbpdfCreateInstance();
-  rbpdfCreateNewPDF(pdf, output.c_str());
+  rbpdfCreateNewPDFWfile(pdf, output.c_str());
   rbpdfSetResolution(pdf, 600);
   for (const std::string& photo : photos) {
     rbpdfAppend(pdf);

@@ -39,7 +39,7 @@ std::string lineOfText(int page, int line) {
 
 void writeReport(const char* path, int pages, const std::vector<std::string>& texts) {
   IPDF* pdf = rbpdfCreateInstance();
-  rbpdfCreateNewPDF(pdf, path);
+  rbpdfCreateNewPDFWfile(pdf, path);
   for (int page = 0; page < pages; ++page) {
     rbpdfAppend(pdf);
     rbpdfSetFontA(pdf, "Helvetica", 0, 9, false, 2);

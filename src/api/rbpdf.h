@@ -1,58 +1,31 @@
 // The engine's flat functions: rbpdf + the name of the operation, with the instance first.
 //
 //   IPDF* pdf = rbpdfCreateInstance();
-//   rbpdfCreateNewPDF(pdf, "out.pdf");
+//   rbpdfCreateNewPDFWfile(pdf, "out.pdf");
 //   rbpdfAppend(pdf);
 //   ...
 //   rbpdfDeleteInstance(pdf);
 //
 // Their types stand in the rows of public/operations/*.inc. A FLAG answers 1 for success and 0 for failure,
-// a VALUE answers the operation's own result. Without an instance every function answers 0 and does nothing.
-// An instance serves one thread at a time.
+// a VALUE answers the operation's own result. Booleans are 32-bit integers. Without an instance every
+// function answers 0 and does nothing. An instance serves one thread at a time.
 #pragma once
+
+#include <type_traits>
 
 #include "public/ipdf.h"
 
 namespace Vidudi::api {
 
-template <auto Operation>
-struct Flag;
-template <typename... Arguments, int32_t (IPDF::*Operation)(Arguments...)>
-struct Flag<Operation> {
-  int32_t operator()(IPDF* pdf, Arguments... arguments) const {
-    if (!pdf) return 0;
-    IPDF::Entry entry(pdf);
-    return (pdf->*Operation)(arguments...) == 0;
-  }
-};
+struct Success;  // 1 when the operation answered 0
+template <typename Type>
+using Flat = std::conditional_t<std::is_same_v<Type, bool> || std::is_same_v<Type, Success>, int32_t, Type>;
 
-template <auto Operation>
-struct Value;
-template <typename Result, typename... Arguments, Result (IPDF::*Operation)(Arguments...)>
-struct Value<Operation> {
-  Result operator()(IPDF* pdf, Arguments... arguments) const {
-    if (!pdf) return Result();
-    IPDF::Entry entry(pdf);
-    return (pdf->*Operation)(arguments...);
-  }
-};
-
-}  // namespace Vidudi::api
-
-using Vidudi::IPDF;
-
-#define FLAG(name, ...) inline constexpr Vidudi::api::Flag<&Vidudi::IPDF::name> rbpdf##name{};
-#define VALUE(type, name, ...) inline constexpr Vidudi::api::Value<&Vidudi::IPDF::name> rbpdf##name{};
+#define VIDUDI_FLAT_PARAMETER(type, name) Flat<type> name
+#define OPERATION(Result, FlatResult, flat, name, ...) \
+  Flat<FlatResult> rbpdf##flat(IPDF* pdf __VA_OPT__(, ) VIDUDI_EACH(VIDUDI_FLAT_PARAMETER, __VA_ARGS__));
+#define DIRECT(...)
 #include "public/operations/all.inc"
-#undef FLAG
-#undef VALUE
-
-// The forms that take a path are also known by these names.
-inline constexpr auto rbpdfCreateNewPDFWfile = rbpdfCreateNewPDF;
-inline constexpr auto rbpdfInsertImageExfile = rbpdfInsertImageEx;
-inline constexpr auto rbpdfReadImageFormatfile = rbpdfReadImageFormat;
-inline constexpr auto rbpdfReadImageResolutionfile = rbpdfReadImageResolution;
-inline constexpr auto rbpdfSetUseSwapFileExfile = rbpdfSetUseSwapFileEx;
 
 // Throws std::bad_alloc when memory is exhausted, never returns null.
 IPDF* rbpdfCreateInstance();
@@ -62,7 +35,7 @@ int32_t rbpdfDeleteInstance(IPDF* pdf);
 const char* rbpdfGetVidudiVersion();
 
 // On fonts by their address, as EnumDocFonts gives it. Where no font of a document lives, they answer 0.
-int32_t rbpdfGetFont(const void* font, Vidudi::TPDFFont* record);
+int32_t rbpdfGetFont(const void* font, TPDFFont* record);
 double rbpdfGetSpaceWidth(const void* font, double fontSize);
 // Codes as they stand in the strings of a PDF. The first decodes one of them: it returns the bytes that the
 // code takes; `text` has room for 32 units, and `decoded` is 0 when the font does not know the character. The
@@ -72,3 +45,14 @@ int32_t rbpdfTranslateRawCode(const void* font, const char* codes, uint32_t leng
                               float wordSpacing, float textScale);
 int32_t rbpdfTranslateString(const void* font, const char* codes, uint32_t length, char16_t* text,
                              uint32_t capacity);
+
+// On colours and colour spaces.
+
+// On fields.
+
+// On the content of pages.
+
+}  // namespace Vidudi::api
+
+using Vidudi::IPDF;
+using namespace Vidudi::api;

@@ -1,102 +1,71 @@
+// The guards, and the operations on errors and callbacks.
 #include "document/cpdf.h"
 
-#include <sys/random.h>
-
-#include <cstdarg>
-
 namespace Vidudi {
-namespace {
 
-uint64_t randomSeed() {
-  uint64_t seed = 0;
-  if (getrandom(&seed, sizeof seed, 0) != sizeof seed) seed = reinterpret_cast<uintptr_t>(&seed);
-  return seed;
+CPDF::Entry::~Entry() {
+  if (--pdf_.entries_ == 0 && pdf_.deletePending_) delete &pdf_;
 }
 
-}  // namespace
-
-CPDF::CPDF() : doc_(std::make_unique<Document>()), resourceNames_(randomSeed()) {}
-CPDF::~CPDF() = default;
-
-int32_t CPDF::ReportError(int32_t code, const char* operation, ...) {
-  bool stop = false;
-  va_list values;
-  va_start(values, operation);
-  const int32_t result =
-      reportError(errors_, settings_.onError, settings_.errorData, code, operation, values, stop);
-  va_end(values);
-  if (stop) FreePDF();
-  return result;
+void CPDF::DeleteWhenIdle() {
+  const Entry entry(*this);
+  SetOnErrorProc(nullptr, nullptr);
+  SetOnPageBreakProc(nullptr, nullptr);
+  SetProgressProc(nullptr, nullptr, nullptr);
+  FreePDF();
+  deletePending_ = true;
 }
+
+int32_t CPDF::run(const char* operation, void* closure, int32_t (*work)(void*, Context&)) noexcept {
+  const Entry entry(*this);
+  try {
+    Context context(instance_, operation);
+    try {
+      return context.Finish(codeOf([&] { return work(closure, context); }));
+    } catch (const AlreadyReported& stop) {
+      return stop.code;
+    } catch (...) {  // of a callback
+      return context.Finish(kUnknownError);
+    }
+  } catch (const std::bad_alloc&) {  // not even an empty document could be made
+    return instance_.ReportError(nullptr, ErrorReport(kOutOfMemory), operation);
+  }
+}
+
+// What follows cannot fail, and works also when memory has run out.
 
 int32_t CPDF::FreePDF() {
-  discarded_ = true;
+  if (instance_.current) instance_.Discard(*instance_.current);
   return 0;
 }
 
-void CPDF::startNext() {
-  doc_ = next_ ? std::move(next_) : std::make_unique<Document>();
-  discarded_ = false;
-  if (doc_->outStream) errors_.last = 0;  // the error that ended the old document
+int32_t CPDF::HaveOpenDoc() { return instance_.current && instance_.current->outStream; }
+
+const char* CPDF::GetErrorMessage() { return lastErrorMessage(instance_.errors); }
+
+int32_t CPDF::SetErrorMode(uint32_t mode) {
+  instance_.errors.mode = mode;
+  return 0;
 }
-
-void CPDF::setAside() {
-  setAside_.back() = std::move(doc_);
-  startNext();
-}
-
-void CPDF::OnNestedCall() {
-  setAside_.emplace_back();
-  if (discarded_) setAside();
-}
-
-void CPDF::OnNestedReturn() {
-  std::unique_ptr<Document> outer = std::move(setAside_.back());
-  setAside_.pop_back();
-  if (!outer) return;
-  if (!discarded_) next_ = std::move(doc_);
-  doc_ = std::move(outer);
-  discarded_ = true;
-}
-
-void CPDF::OnOutermostReturn() {
-  if (discarded_) startNext();
-}
-
-const char* CPDF::GetErrorMessage() { return lastErrorMessage(errors_); }
-
-int32_t CPDF::SetErrorMode(uint32_t mode) { return errors_.mode = mode, 0; }
-uint32_t CPDF::GetErrorMode() { return errors_.mode; }
+uint32_t CPDF::GetErrorMode() { return instance_.errors.mode; }
 
 int32_t CPDF::SetOnErrorProc(const void* data, TErrorProc onError) {
-  settings_.errorData = data;
-  settings_.onError = onError;
+  instance_.settings.errorData = data;
+  instance_.settings.onError = onError;
   return 0;
 }
 
 int32_t CPDF::SetOnPageBreakProc(const void* data, TOnPageBreakProc onPageBreak) {
-  settings_.pageBreakData = data;
-  settings_.onPageBreak = onPageBreak;
+  instance_.settings.pageBreakData = data;
+  instance_.settings.onPageBreak = onPageBreak;
   return 0;
 }
 
 int32_t CPDF::SetProgressProc(const void* data, TInitProgressProc onStart, TProgressProc onPage) {
-  settings_.progressData = data;
-  settings_.onProgressStart = onStart;
-  settings_.onPage = onPage;
+  instance_.settings.progressData = data;
+  instance_.settings.onProgressStart = onStart;
+  instance_.settings.onPage = onPage;
   return 0;
 }
-
-int32_t CPDF::SetCompressionLevel(int32_t level) {
-  if (level < 0 || level > 3) return ReportError(kInvalidValue, "SetCompressionLevel");
-  return settings_.compressLevel = level, 0;
-}
-int32_t CPDF::GetCompressionLevel() { return settings_.compressLevel; }
-
-int32_t CPDF::SetPDFVersion(uint32_t version) {
-  if (version > 14) return ReportError(kInvalidValue, "SetPDFVersion");
-  return doc_->pdfVersion = static_cast<int32_t>(version), 0;
-}
-int32_t CPDF::GetPDFVersion() { return doc_->pdfVersion; }
 
 }  // namespace Vidudi

@@ -1,38 +1,35 @@
 #include "document/error_reporter.h"
 
+#include <algorithm>
+#include <cstdio>
+
 #include "foundation/errors.h"
 #include "foundation/syntax/format.h"
 
 namespace Vidudi {
 namespace {
 
-using namespace DEDIRO;
+constexpr uint32_t kFirstMessage = 100;
+constexpr uint32_t kFirstDriverMessage = 1100;
 
-constexpr uint32_t kTypes = 0x7E000000;
-constexpr size_t kLongestMessage = 512;
-
-struct Message {
-  const char* text;  // null for a number without a message
-  int32_t index;     // what the callback gets as the error number
-};
-
-Message findMessage(uint32_t number) {
-  const char* text = nullptr;
-  switch (number) {
-#define ERROR_ROW(name, row, type, message) \
-  case row:                                 \
-    text = message;                         \
-    break;
+// Null for a number without a message.
+const char* messageOf(int32_t code) {
+  switch (errorNumber(code)) {
+#define ERROR_ROW(name, number, type, message) \
+  case number:                                 \
+    return message;
 #include "foundation/errors.inc"
 #undef ERROR_ROW
   }
-  return {text, static_cast<int32_t>(number - (text && number >= 1100 ? 1100 : 100))};
+  return nullptr;
 }
 
-std::string formatMessage(const char* text, const char* operation, bool withName, va_list values) {
-  char buffer[kLongestMessage + 1];
-  FormatV(buffer, buffer + kLongestMessage, text ? text : "Unknown error!", values);
-  return withName ? std::string(operation) + ": " + buffer : buffer;
+bool isDriverError(int32_t code) { return errorNumber(code) >= kFirstDriverMessage && messageOf(code); }
+
+// What callbacks get as the number of an error: the place of its message in its table.
+int32_t indexOf(int32_t code) {
+  return static_cast<int32_t>(errorNumber(code) -
+                              (isDriverError(code) ? kFirstDriverMessage : kFirstMessage));
 }
 
 bool stopsProcessing(uint32_t types, uint32_t mode) {
@@ -41,34 +38,58 @@ bool stopsProcessing(uint32_t types, uint32_t mode) {
          (types & E_FILE_ERROR && mode & emFileError) || (types & E_FONT_ERROR && mode & emFontError);
 }
 
+// Whether the callback asks to stop. One that throws does.
+bool tell(TErrorProc callback, const void* data, int32_t code, const char* text, uint32_t types) {
+  try {
+    return callback(data, indexOf(code), text, static_cast<int32_t>(types)) != 0;
+  } catch (...) {
+    return true;
+  }
+}
+
 }  // namespace
 
-int32_t reportError(ErrorState& state, TErrorProc callback, const void* data, int32_t code,
-                    const char* operation, va_list values, bool& stop) {
-  if (isFatal(state.last)) return state.last;
-  const uint32_t error = static_cast<uint32_t>(-code);
-  const uint32_t types = error & kTypes;
-  const int32_t fatal = errorCode(error | E_FATAL_ERROR, 0);
-  stop = stopsProcessing(types, state.mode);
-  state.last = stop ? fatal : code;
-  if (callback) {
-    const Message message = findMessage(error & ~kTypes);
-    state.message = formatMessage(message.text, operation, !(state.mode & emNoFuncNames), values);
-    // The callback may start a new document or report again; its text must outlive that.
-    const std::string text = state.message;
-    const int32_t answer =
-        callback(data, message.index, text.c_str(),
-                 static_cast<int32_t>(stop ? static_cast<uint32_t>(E_FATAL_ERROR) : types));
-    stop = stop || answer != 0;
+ErrorReport::ErrorReport(int32_t code, std::initializer_list<ErrorValue> values) : code(code) {
+  constexpr size_t kLongestValue = 128;
+  size_t length = 0;
+  const auto append = [&](std::string_view text) {
+    length += text.copy(&message[length], std::min(kLongestValue, message.size() - 1 - length));
+  };
+  const ErrorValue* next = values.begin();
+  for (const char* p = messageOf(code) ? messageOf(code) : "Unknown error!"; *p; ++p) {
+    if (*p != '%') {
+      append({p, 1});
+      continue;
+    }
+    const ErrorValue value = next != values.end() ? *next++ : ErrorValue(0);
+    char digits[24];
+    DEDIRO::IntToStr(digits, value.number);
+    append(*++p == 's' ? value.text : digits);
   }
-  if (stop) state.last = fatal;
+  message[length] = 0;
+}
+
+int32_t reportError(ErrorState& state, TErrorProc callback, const void* data, const ErrorReport& report,
+                    const char* operation, bool& stop) noexcept {
+  if (isFatal(state.last)) return state.last;
+  const int32_t code = report.code;
+  stop = stopsProcessing(errorType(code), state.mode);
+  state.last = stop ? asFatal(code) : code;
+  if (callback) {
+    const bool isNamed = !(state.mode & emNoFuncNames);
+    char text[512];
+    std::snprintf(text, sizeof text, "%s%s%s", isNamed ? operation : "", isNamed ? ": " : "",
+                  report.message.data());
+    stop |= tell(callback, data, code, text, stop ? uint32_t{E_FATAL_ERROR} : errorType(code));
+  }
+  if (stop) state.last = asFatal(code);
   return code;
 }
 
-const char* lastErrorMessage(ErrorState& state) {
+const char* lastErrorMessage(const ErrorState& state) {
   if (state.last == 0) return nullptr;
-  const char* text = errorNumber(state.last) < 1100 ? findMessage(errorNumber(state.last)).text : nullptr;
-  return text ? text : "Unknown error code";
+  const char* text = messageOf(state.last);
+  return text && !isDriverError(state.last) ? text : "Unknown error code";
 }
 
 }  // namespace Vidudi

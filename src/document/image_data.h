@@ -13,7 +13,6 @@ namespace Vidudi {
 // Goes with the document.
 struct ImageData {
   ImageStore store;
-  ColorSpaceList colorSpaces;
   ImageList list;
 
   bool allowResample = true;

@@ -1,15 +1,9 @@
-// The life of a document: created on an output, filled with pages, written by CloseFile in one pass.
-#include <sys/random.h>
+#include "document/life.h"
 
-#include <ctime>
+#include <sys/random.h>
 
 #include "document/cpdf.h"
 #include "foundation/syntax/format.h"
-#include "objects/core/key_writer.h"
-#include "objects/core/object_tree.h"
-#include "objects/core/pdf_date.h"
-#include "writer/document_writer.h"
-#include "writer/page_tree.h"
 
 namespace Vidudi {
 namespace {
@@ -29,108 +23,81 @@ std::string makeDocumentId() {
 
 }  // namespace
 
+int32_t createDocument(Context& context, const char* path) {
+  Document& doc = context.doc;
+  if (doc.outStream) return kCannotOpenPDF;
+  std::unique_ptr<CStream> out;
+  if (path && *path) {
+    out = std::make_unique<CStream>();
+    if (!out->Open(path, "w+b")) return kCannotOpenFile;
+  } else {
+    out = std::make_unique<CStream>(kMemoryStep);
+  }
+  if (const int32_t code = openSwapFile(context); code < 0) return code;
+  doc.id = makeDocumentId();
+  doc.outStream = std::move(out);
+  if (!doc.info.FindDocInfoEntry(diProducer)) {
+    doc.info.SetDocInfoEntry(diProducer, {}, TDualString(std::string("Vidudi ") + VIDUDI_VERSIONSTRING));
+  }
+  return 0;
+}
+
+int32_t checkForPages(const Context& context) {
+  if (!context.HasDocument()) return kNoDocument;
+  if (context.doc.closed) return kClosed;
+  return context.doc.currPage || context.doc.writing ? kPageIsOpen : 0;
+}
+
+int32_t openSwapFile(Context& context) {
+  const Settings& settings = context.settings;
+  if (context.doc.swapFile || settings.swapLimit == 0) return 0;
+  auto file = std::make_unique<TSwapFile>();
+  const char* folder = settings.swapFolder.empty() ? nullptr : settings.swapFolder.c_str();
+  const int32_t code = file->Create(folder, settings.swapLimit);
+  if (code == 0) context.doc.swapFile = std::move(file);
+  return code;
+}
+
 int32_t CPDF::CreateNewPDF(const char* path) {
   // The callback of a fatal error may start the next document before this one is discarded.
-  if (isFatal(errors_.last) && HasDocument() && !setAside_.empty()) setAside();
-  errors_.last = 0;
-  return Guarded("CreateNewPDF", [&] {
-    if (doc_->outStream) return kCannotOpenPDF;
-    std::unique_ptr<CStream> out;
-    if (path && *path) {
-      out = std::make_unique<CStream>();
-      if (!out->Open(path, "w+b")) return kCannotOpenFile;
-    } else {
-      out = std::make_unique<CStream>(kMemoryStep);
-    }
-    if (const int32_t code = openSwapFile(); code < 0) return code;
-    doc_->id = makeDocumentId();
-    doc_->outStream = std::move(out);
-    if (!doc_->info.FindDocInfoEntry(diProducer)) {
-      doc_->info.SetDocInfoEntry(diProducer, {}, TDualString(std::string("Vidudi ") + VIDUDI_VERSIONSTRING));
-    }
-    return 0;
-  });
-}
-
-int32_t CPDF::HaveOpenDoc() { return HasDocument(); }
-
-// Whether a page can be added now, or the document closed.
-int32_t CPDF::checkForPages() const {
-  if (!HasDocument()) return kNoDocument;
-  if (doc_->closed) return kClosed;
-  return HasOpenPage() || doc_->writing ? kPageIsOpen : 0;
-}
-
-int32_t CPDF::CloseFile() {
-  if (const int32_t code = checkForPages(); code < 0) return ReportError(code, "CloseFile");
-  errors_.last = 0;
-  if (doc_->pages.empty()) {
-    if (const int32_t code = Append(); code < 0) return code;
-    if (const int32_t code = EndPage(); code < 0) return code;
-  }
-  doc_->writing = true;
-  const int32_t result = codeOf([this] {
-    const int32_t code = writeDocument();
-    // What the C library still holds back may be what a full disk refuses.
-    return code < 0 ? code : doc_->outStream->CloseFile();
-  });
-  if (result < 0)
-    return ReportError(errorCode(static_cast<uint32_t>(-result) | E_FATAL_ERROR, 0), "CloseFile");
-  if (doc_->outStream->IsMemoryMode()) return doc_->closed = true, 0;
-  return FreePDF();
-}
-
-int32_t CPDF::writeDocument() {
-  CStream& out = *doc_->outStream;
-  DocumentWriter writer(out, settings_.compressLevel);
-  if (const int32_t code = writer.WriteHeader(doc_->pdfVersion); code < 0) return code;
-
-  // The first page and all that it uses are numbered last, together with the catalogue.
-  auto& pages = doc_->pages;
-  DocumentWriter::Numbers numbers;
-  uint32_t next = NumberObjects(*pages[0], 1, true, false);
-  for (size_t i = 1; i < pages.size(); ++i) next = NumberObjects(*pages[i], next, false, true);
-  PageTree tree;
-  next = tree.Number(pages, next);
-  next = NumberObjects(doc_->info, next, false, true);
-  numbers.info = doc_->info.GetNumber();
-  numbers.first = numbers.root = next++;
-  numbers.end = NumberObjects(*pages[0], next, true, true);
-  for (const auto& page : pages) writer.pageNumbers.push_back(page->GetNumber());
-  writer.writeDate.AssignAnsi(FormatPDFDate(std::time(nullptr)));
-  writer.SetNumbers(numbers);
-
-  ObjectDict catalogue(writer, numbers.root);
-  catalogue.Name("/Type", "/Catalog");
-  catalogue.Ref("/Pages", tree.GetRoot());
-  catalogue.End();
-  if (const int32_t code = writer.ReserveFirstXRef(); code < 0) return code;
-
-  if (settings_.onProgressStart) {
-    settings_.onProgressStart(settings_.progressData, 1, static_cast<int32_t>(pages.size()));
-  }
-  for (size_t i = 0; i < pages.size(); ++i) {
-    if (settings_.onPage && settings_.onPage(settings_.progressData, static_cast<int32_t>(i + 1)))
-      return kCanceled;
-    if (discarded_) return kCanceled;
-    if (const int32_t code = WriteObjects(*pages[i], writer); code < 0) return code;
-  }
-  if (const int32_t code = tree.Write(pages, writer); code < 0) return code;
-
-  doc_->info.pdfVersion = doc_->pdfVersion;
-  if (const int32_t code = WriteObjects(doc_->info, writer); code < 0) return code;
-  return writer.WriteXRefAndTrailer(doc_->id);
+  if (isFatal(instance_.errors.last) && HaveOpenDoc()) FreePDF();
+  instance_.errors.last = 0;
+  return Guarded("CreateNewPDF", createDocument, path);
 }
 
 const char* CPDF::GetBuffer(uint32_t* size) {
-  if (!size) return ReportError(kNullPointer, "GetBuffer"), nullptr;
-  *size = 0;
-  if (!HasDocument()) return ReportError(kNoDocument, "GetBuffer"), nullptr;
-  if (!doc_->outStream->IsMemoryMode()) return ReportError(kNotInMemory, "GetBuffer"), nullptr;
-  const auto contents = doc_->outStream->Contents();
-  if (contents.size() > UINT32_MAX) return ReportError(kOutOfMemory, "GetBuffer"), nullptr;
-  *size = static_cast<uint32_t>(contents.size());
-  return reinterpret_cast<const char*>(contents.data());
+  return Answer("GetBuffer", [&](Context& context) {
+    if (!size) throw CDrvException(kNullPointer);
+    *size = 0;
+    if (!context.HasDocument()) throw CDrvException(kNoDocument);
+    if (!context.doc.outStream->IsMemoryMode()) throw CDrvException(kNotInMemory);
+    const auto contents = context.doc.outStream->Contents();
+    if (contents.size() > UINT32_MAX) throw CDrvException(kOutOfMemory);
+    *size = static_cast<uint32_t>(contents.size());
+    return reinterpret_cast<const char*>(contents.data());
+  });
+}
+
+int32_t CPDF::SetCompressionLevel(int32_t level) {
+  return Guarded("SetCompressionLevel", [&](Context& context) {
+    if (level < clNone || level > clMax) return kInvalidValue;
+    context.settings.compressLevel = level;
+    return 0;
+  });
+}
+int32_t CPDF::GetCompressionLevel() {
+  return Answer("GetCompressionLevel", [](Context& context) { return context.settings.compressLevel; });
+}
+
+int32_t CPDF::SetPDFVersion(uint32_t version) {
+  return Guarded("SetPDFVersion", [&](Context& context) {
+    if (version > pvPDFA_2005) return kInvalidValue;
+    context.doc.pdfVersion = static_cast<int32_t>(version);
+    return 0;
+  });
+}
+int32_t CPDF::GetPDFVersion() {
+  return Answer("GetPDFVersion", [](Context& context) { return context.doc.pdfVersion; });
 }
 
 }  // namespace Vidudi

@@ -105,8 +105,14 @@ class CBaseResource : public CBaseObject {
   const std::string& GetAltName() const { return alternative_; }
 
   // Both mark the resource in use. UseName prefers the alternative name.
-  const std::string& UseResName() { return SetInUse(), name_; }
-  const std::string& UseName() { return SetInUse(), alternative_.empty() ? name_ : alternative_; }
+  const std::string& UseResName() {
+    SetInUse();
+    return name_;
+  }
+  const std::string& UseName() {
+    SetInUse();
+    return alternative_.empty() ? name_ : alternative_;
+  }
 
   // Both drop the alternative name; an empty token leaves the resource without a name.
   void CreateResName(std::string_view prefix, RandomNames& names);

@@ -10,9 +10,9 @@
 // does not fit its engine function does not compile. A trace line prints the engine function's name and then
 // the arguments as declared, as many as its format names; TraceAs("other name", ...) changes the name.
 //
-// To add a method: write its operation, then add a row to the array of its area (methods_*.cpp). Where the
+// To add a method: write its operation, then add a row to the array of its area (methods/*.cpp). Where the
 // engine function's form differs from the rule, write a small function object in that file that takes the
-// instance first and name it in the row. To add an area: write methods_AREA.cpp with its array, declare the
+// instance first and name it in the row. To add an area: write methods/AREA.cpp with its array, declare the
 // array below and put it into its place in registration.cpp.
 #pragma once
 
@@ -37,6 +37,20 @@ extern const std::span<const MethodDefinition> kTextMethods;
 extern const std::span<const MethodDefinition> kFontMethods;
 extern const std::span<const MethodDefinition> kDrawingMethods;
 extern const std::span<const MethodDefinition> kImageMethods;
+extern const std::span<const MethodDefinition> kMetadataMethods;
+extern const std::span<const MethodDefinition> kFormattedTextMethods;
+extern const std::span<const MethodDefinition> kTemplateMethods;
+extern const std::span<const MethodDefinition> kColorMethods;
+extern const std::span<const MethodDefinition> kLayerMethods;
+extern const std::span<const MethodDefinition> kMetafileMethods;
+extern const std::span<const MethodDefinition> kFormMethods;
+extern const std::span<const MethodDefinition> kAnnotationMethods;
+extern const std::span<const MethodDefinition> kNavigationMethods;
+extern const std::span<const MethodDefinition> kFileMethods;
+extern const std::span<const MethodDefinition> kImportMethods;
+extern const std::span<const MethodDefinition> kInterpreterMethods;
+extern const std::span<const MethodDefinition> kConformanceMethods;
+extern const std::span<const MethodDefinition> kProtectionMethods;
 // Not for hosts before 2008.
 extern const std::span<const MethodDefinition> kParamArrayMethods;
 
@@ -67,9 +81,8 @@ constexpr auto named(const TraceLine<Size, FormatSize>& line, const char (&name)
 #define METHOD(declaration, function, trace, ...) \
   METHOD_TYPE(declaration, function, trace __VA_OPT__(, ) __VA_ARGS__)::definition()
 // The row's type, whose `run` is the function that the host calls.
-#define METHOD_TYPE(declaration, function, trace, ...)                 \
-  plugin::Method<declaration, std::remove_const_t<decltype(function)>, \
-                 plugin::named(trace, #function) __VA_OPT__(, ) __VA_ARGS__>
+#define METHOD_TYPE(declaration, function, trace, ...) \
+  plugin::Method<declaration, function, plugin::named(trace, #function) __VA_OPT__(, ) __VA_ARGS__>
 
 // Engine results as script values: new strings and objects pass to the host.
 inline HostString* newText(const char* text) { return BuildHostString(text, kASCII).release(); }
@@ -122,7 +135,7 @@ constexpr bool printsText(FixedString<Size> format) {
 }
 
 // One row: the function that the host calls, in the steps of `run`.
-template <FixedString Text, typename Engine, auto Line, typename... Conversions>
+template <FixedString Text, auto Engine, auto Line, typename... Conversions>
 class Method {
   using Types = Native<DeclaredBy<Text>>;
   using Result = typename Types::Result;
@@ -195,12 +208,14 @@ class Method {
 
   template <typename... Arguments>
   static Result callEngine(IPDF* engine, Arguments... arguments) {
-    constexpr bool fits = std::is_invocable_v<Engine, IPDF*, Arguments...>;
+    constexpr bool fits = std::is_invocable_v<decltype(Engine), IPDF*, Arguments...>;
     static_assert(fits,
                   "the engine function does not take these Arguments, which the declaration and the row's "
                   "conversions give");
-    if constexpr (fits)
-      return scriptResult<Result>(Engine()(engine, arguments...), Types::kDeclaration.result.kind);
+    if constexpr (fits && std::is_void_v<Result>)
+      Engine(engine, arguments...);
+    else if constexpr (fits)
+      return scriptResult<Result>(Engine(engine, arguments...), Types::kDeclaration.result.kind);
   }
 };
 

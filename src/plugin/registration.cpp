@@ -13,6 +13,28 @@ namespace plugin {
 
 double hostVersion = 0.0;
 
+// Each is defined with its area in plugin/classes.
+[[gnu::weak]] extern ClassDefinition printSettingsClass;
+[[gnu::weak]] extern ClassDefinition namedDestClass;
+[[gnu::weak]] extern ClassDefinition bookmarkClass;
+[[gnu::weak]] extern ClassDefinition annotationClass;
+[[gnu::weak]] extern ClassDefinition annotationExClass;
+[[gnu::weak]] extern ClassDefinition fileSpecClass;
+[[gnu::weak]] extern ClassDefinition extGStateClass;
+[[gnu::weak]] extern ClassDefinition extGState2Class;
+[[gnu::weak]] extern ClassDefinition choiceValueClass;
+[[gnu::weak]] extern ClassDefinition imageClass;
+[[gnu::weak]] extern ClassDefinition stackClass;
+[[gnu::weak]] extern ClassDefinition textRecordAClass;
+[[gnu::weak]] extern ClassDefinition textRecordWClass;
+[[gnu::weak]] extern ClassDefinition colorSpaceClass;
+[[gnu::weak]] extern ClassDefinition deviceNAttributesClass;
+[[gnu::weak]] extern ClassDefinition fieldClass;
+[[gnu::weak]] extern ClassDefinition fieldExClass;
+[[gnu::weak]] extern ClassDefinition parseInterfaceClass;
+[[gnu::weak]] extern ClassDefinition pageLabelClass;
+[[gnu::weak]] extern ClassDefinition sigParmsClass;
+
 namespace {
 
 ClassDefinition errorException = {.name = "VidudiErrorExceptionVeva", .super = "RuntimeException"};
@@ -27,7 +49,10 @@ std::vector<ConstantDefinition> mainConstants;
 void completeMainClass() {
   mainMethods.clear();
   for (const auto& area :
-       {kDocumentMethods, kPageMethods, kTextMethods, kFontMethods, kDrawingMethods, kImageMethods})
+       {kDocumentMethods, kPageMethods,     kTextMethods,          kFontMethods,        kDrawingMethods,
+        kImageMethods,    kMetadataMethods, kFormattedTextMethods, kTemplateMethods,    kColorMethods,
+        kLayerMethods,    kMetafileMethods, kFormMethods,          kAnnotationMethods,  kNavigationMethods,
+        kFileMethods,     kImportMethods,   kInterpreterMethods,   kConformanceMethods, kProtectionMethods})
     mainMethods.insert(mainMethods.end(), area.begin(), area.end());
   // Older hosts cannot declare a ParamArray.
   if (hostVersion >= 2008.0)
@@ -61,10 +86,36 @@ void RegisterClassDefinition(ClassDefinition& definition) {
 void PluginEntry() {
   completeMainClass();
   // In this order: a class comes after the classes that it derives from.
-  for (ClassDefinition* definition :
-       {&rectClass, &intRectClass, &matrixClass, &missingFunctionException, &notInitializedException,
-        &errorException, &fontClass, &cmapClass, &mainClass})
-    RegisterClassDefinition(*definition);
+  for (ClassDefinition* definition : {&printSettingsClass,
+                                      &namedDestClass,
+                                      &rectClass,
+                                      &intRectClass,
+                                      &matrixClass,
+                                      &bookmarkClass,
+                                      &annotationClass,
+                                      &annotationExClass,
+                                      &missingFunctionException,
+                                      &notInitializedException,
+                                      &errorException,
+                                      &fileSpecClass,
+                                      &extGStateClass,
+                                      &extGState2Class,
+                                      &fontClass,
+                                      &mainClass,
+                                      &choiceValueClass,
+                                      &cmapClass,
+                                      &imageClass,
+                                      &stackClass,
+                                      &textRecordAClass,
+                                      &textRecordWClass,
+                                      &colorSpaceClass,
+                                      &deviceNAttributesClass,
+                                      &fieldClass,
+                                      &fieldExClass,
+                                      &parseInterfaceClass,
+                                      &pageLabelClass,
+                                      &sigParmsClass})
+    if (definition) RegisterClassDefinition(*definition);
 }
 
 }  // namespace plugin

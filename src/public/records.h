@@ -1,83 +1,19 @@
-// The records and callbacks that callers of the engine pass in and receive.
+// The records and callbacks that callers of the engine pass in and receive. Inside the engine, include those
+// of one area.
 #pragma once
 
-#include <cstdint>
-
-#include "foundation/math/matrix.h"
-#include "objects/image/image_info.h"
-
-namespace Vidudi {
-
-using TPDFMatrix = DEDIRO::Matrix;  // six doubles, as PDF writes them
-
-// The callbacks get the user data that was set with them. `number` is the place of the message in the
-// engine's message table, `type` its ErrorType flags; a result other than 0 stops the engine.
-using TErrorProc = int32_t (*)(const void* data, int32_t number, const char* message, int32_t type);
-using TOnPageBreakProc = int32_t (*)(const void* data, double lastX, double lastY, int32_t pageBreak);
-// kind: 0 importing pages, 1 writing pages. A page callback counts from 1 and cancels with a result other
-// than 0.
-using TInitProgressProc = void (*)(const void* data, int32_t kind, int32_t maximum);
-using TProgressProc = int32_t (*)(const void* data, int32_t page);
-
-// A font that is installed: family and PostScript name, style word, kind (EFontBaseType), whether its licence
-// allows embedding, its file.
-using TEnumHostFontProc = int32_t (*)(const void* data, const char16_t* family, const char* name,
-                                      uint32_t style);
-using TEnumHostFontExProc = int32_t (*)(const void* data, const char16_t* family, const char* name,
-                                        uint32_t style, int32_t baseType, int32_t isEmbeddable,
-                                        const char* path);
-// A font that the document uses. `type` is 1 TrueType, 2 Type 0, 3 Type 1, 4 Type 3.
-using TEnumDocFontProc = int32_t (*)(const void* data, const void* font, int32_t type, const char* baseFont,
-                                     const char* fontName, int32_t isEmbedded, int32_t isFormFont,
-                                     uint32_t flags);
-
-// A font of the document. Lengths are thousandths of an em; texts and tables belong to the font.
-struct TPDFFont {
-  float Ascent;
-  const char* BaseFont;
-  float CapHeight;
-  float Descent;
-  const char16_t* Encoding;  // the characters of the 256 codes
-  uint32_t FirstChar;
-  uint32_t Flags;  // of the font descriptor
-  const void* FontFamily;
-  int32_t FontFamilyUni;  // FontFamily is UTF-16
-  const char* FontName;
-  int32_t FontType;
-  float ItalicAngle;
-  uint32_t LastChar;
-  float SpaceWidth;
-  const float* Widths;
-  uint32_t WidthsCount;
-  float XHeight;
-  float DefWidth;
-  const void* FontFile;  // the embedded program of an imported font; of others the path of the file, or null
-  uint32_t Length1;
-  uint32_t Length2;
-  uint32_t Length3;
-  int32_t FontFileType;
-};
-
-// A CMap file. The caller sets StructSize; texts are valid until SetCMapDir is called again.
-struct TPDFCMap {
-  uint32_t StructSize;
-  const char* BaseCMap;
-  uint32_t CIDCount;
-  const char* CMapName;
-  int32_t CMapType;
-  float CMapVersion;
-  const char* DSCBaseCMap;
-  float DSCCMapVersion;
-  const char* DSCResName;
-  const char* DSCTitle;
-  const char* FileNameA;
-  const char16_t* FileNameW;
-  const char* FilePathA;
-  const char16_t* FilePathW;
-  const char* Ordering;
-  const char* Registry;
-  int32_t Supplement;
-  int32_t WritingMode;
-};
-
-}  // namespace Vidudi
+#include "public/records/annotations.h"
+#include "public/records/colors.h"
+#include "public/records/common.h"
+#include "public/records/conformance.h"
+#include "public/records/files.h"
+#include "public/records/fonts.h"
+#include "public/records/forms.h"
+#include "public/records/images.h"
+#include "public/records/import.h"
+#include "public/records/interpreter.h"
+#include "public/records/layers.h"
+#include "public/records/metadata.h"
+#include "public/records/metafile.h"
+#include "public/records/navigation.h"
+#include "public/records/protection.h"

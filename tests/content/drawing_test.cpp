@@ -16,7 +16,7 @@ class Drawings : public testing::TestWithParam<Drawing> {};
 TEST_P(Drawings, WriteTheirOperatorsOnce) {
   Engine pdf;
   const std::string path = TestFile("drawing.pdf");
-  rbpdfCreateNewPDF(pdf, path.c_str());
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
   rbpdfAppend(pdf);
   GetParam().draw(pdf);
   ASSERT_TRUE(rbpdfEndPage(pdf));
@@ -136,7 +136,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST(Paths, NeedAStart) {
   Engine pdf;
-  rbpdfCreateNewPDF(pdf, "");
+  rbpdfCreateNewPDFWfile(pdf, "");
   rbpdfAppend(pdf);
   EXPECT_FALSE(rbpdfLineTo(pdf, 1, 1));
   EXPECT_FALSE(rbpdfStrokePath(pdf));
@@ -151,7 +151,7 @@ TEST(Paths, NeedAStart) {
 TEST(Arcs, TakeAnyAngle) {
   Engine pdf;
   const std::string path = TestFile("arcs.pdf");
-  rbpdfCreateNewPDF(pdf, path.c_str());
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
   rbpdfAppend(pdf);
   for (double angle : {0.0, 45.0, 720.0, -1e300, 1.0 / 0.0, 0.0 / 0.0}) {
     for (int direction : {0, 1}) {
@@ -167,7 +167,7 @@ TEST(Arcs, TakeAnyAngle) {
 TEST(Text, ComesBackAsItWasWritten) {
   Engine pdf;
   const std::string path = TestFile("text.pdf");
-  rbpdfCreateNewPDF(pdf, path.c_str());
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
   rbpdfAppend(pdf);
   std::string expected;
   rbpdfSetLeading(pdf, 20);
@@ -189,7 +189,7 @@ TEST(Text, ComesBackAsItWasWritten) {
 TEST(Text, OnOneBaselineContinuesTheArray) {
   Engine pdf;
   const std::string path = TestFile("line.pdf");
-  rbpdfCreateNewPDF(pdf, path.c_str());
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
   rbpdfAppend(pdf);
   rbpdfSetFontA(pdf, "Courier", 0, 10, false, 2);
   rbpdfWriteTextA(pdf, 100, 100, "ab", 2);
@@ -203,7 +203,7 @@ TEST(Text, OnOneBaselineContinuesTheArray) {
 
 TEST(Text, ReportsMissingGlyphsOnceAndWritesTheRest) {
   Engine pdf;
-  rbpdfCreateNewPDF(pdf, "");
+  rbpdfCreateNewPDFWfile(pdf, "");
   rbpdfAppend(pdf);
   EXPECT_FALSE(rbpdfWriteTextA(pdf, 1, 1, "x", 1));
   EXPECT_EQ(pdf.TakeErrors(), "WriteText: No active font!\n");

@@ -15,7 +15,7 @@ class Fonts : public testing::Test {
     folder.add("BookItalic.ttf", {"Book", "Book-Italic", 400, 1});
     folder.add("Strict.ttf", {"Strict", "Strict", 400, 0x40, 2});
     EXPECT_EQ(rbpdfAddFontSearchPath(pdf, folder.path().c_str(), false), 3);
-    rbpdfCreateNewPDF(pdf, path.c_str());
+    rbpdfCreateNewPDFWfile(pdf, path.c_str());
     rbpdfAppend(pdf);
   }
   int32_t setFont(const char* name, uint32_t style = 0, int32_t codePage = kLatin) {

@@ -32,7 +32,7 @@ double Difference(const std::string& a, const std::string& b) {
 }
 
 ImageDocument::ImageDocument(const std::string& name) : path_(TestFile(name)) {
-  EXPECT_TRUE(rbpdfCreateNewPDF(pdf_, path_.c_str()));
+  EXPECT_TRUE(rbpdfCreateNewPDFWfile(pdf_, path_.c_str()));
   rbpdfAppend(pdf_);
 }
 

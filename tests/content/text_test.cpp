@@ -9,7 +9,7 @@ namespace {
 class TextOutput : public testing::Test {
  protected:
   TextOutput() {
-    rbpdfCreateNewPDF(pdf, path.c_str());
+    rbpdfCreateNewPDFWfile(pdf, path.c_str());
     rbpdfAppend(pdf);
     rbpdfSetFontA(pdf, "Courier", 0, 10, false, 2);  // its characters are 6 wide
   }

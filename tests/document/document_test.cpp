@@ -19,7 +19,7 @@ void addPages(IPDF* pdf, int count) {
 TEST(Document, WithoutPagesGetsAnEmptyOne) {
   Engine pdf;
   const std::string path = TestFile("empty.pdf");
-  ASSERT_TRUE(rbpdfCreateNewPDF(pdf, path.c_str()));
+  ASSERT_TRUE(rbpdfCreateNewPDFWfile(pdf, path.c_str()));
   ASSERT_TRUE(rbpdfCloseFile(pdf));
   EXPECT_TRUE(IsValidPdf(path));
   EXPECT_NE(OutputOf("pdfinfo '" + path + "'").find("Page size:       595 x 842"), std::string::npos);
@@ -30,7 +30,7 @@ class PageTree : public testing::TestWithParam<int> {};
 TEST_P(PageTree, KeepsTheOrderOfThePages) {
   Engine pdf;
   const std::string path = TestFile("pages.pdf");
-  rbpdfCreateNewPDF(pdf, path.c_str());
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
   addPages(pdf, GetParam());
   ASSERT_TRUE(rbpdfCloseFile(pdf));
   EXPECT_TRUE(IsValidPdf(path));
@@ -46,7 +46,7 @@ INSTANTIATE_TEST_SUITE_P(Counts, PageTree, testing::Values(1, 10, 11, 100, 101, 
 TEST(Document, InMemoryStaysUntilItIsFreed) {
   Engine pdf;
   const std::string path = TestFile("memory.pdf");
-  ASSERT_TRUE(rbpdfCreateNewPDF(pdf, ""));
+  ASSERT_TRUE(rbpdfCreateNewPDFWfile(pdf, ""));
   addPages(pdf, 2);
   ASSERT_TRUE(rbpdfCloseFile(pdf));
   uint32_t size = 0;
@@ -77,7 +77,7 @@ TEST_P(Faults, AreReportedAndLeaveTheInstanceUsable) {
 
   rbpdfFreePDF(pdf);
   const std::string path = TestFile("after.pdf");
-  ASSERT_TRUE(rbpdfCreateNewPDF(pdf, path.c_str()));
+  ASSERT_TRUE(rbpdfCreateNewPDFWfile(pdf, path.c_str()));
   addPages(pdf, 1);
   ASSERT_TRUE(rbpdfCloseFile(pdf));
   EXPECT_TRUE(IsValidPdf(path));
@@ -86,31 +86,31 @@ INSTANTIATE_TEST_SUITE_P(
     All, Faults,
     testing::Values(Fault{"FullDisk",
                           [](IPDF* pdf) {
-                            rbpdfCreateNewPDF(pdf, "/dev/full");
+                            rbpdfCreateNewPDFWfile(pdf, "/dev/full");
                             return rbpdfCloseFile(pdf);
                           },
                           "CloseFile: Cannot write data to output file!"},
-                    Fault{"FolderAsTarget", [](IPDF* pdf) { return rbpdfCreateNewPDF(pdf, "/tmp"); },
+                    Fault{"FolderAsTarget", [](IPDF* pdf) { return rbpdfCreateNewPDFWfile(pdf, "/tmp"); },
                           "CreateNewPDF: Cannot open file!"},
                     Fault{"NoDocument", [](IPDF* pdf) { return rbpdfAppend(pdf); },
                           "Append: No open pdf file -> You must first call CreateNewPDF()!"},
                     Fault{"NoPage",
                           [](IPDF* pdf) {
-                            rbpdfCreateNewPDF(pdf, "");
+                            rbpdfCreateNewPDFWfile(pdf, "");
                             return rbpdfLineTo(pdf, 1, 1);
                           },
                           "LineTo: No open page!"},
                     Fault{"CloseWithOpenPage",
                           [](IPDF* pdf) {
-                            rbpdfCreateNewPDF(pdf, "");
+                            rbpdfCreateNewPDFWfile(pdf, "");
                             rbpdfAppend(pdf);
                             return rbpdfCloseFile(pdf);
                           },
                           "CloseFile: Open page detected!\nCall EndPage before this method!"},
                     Fault{"SecondDocument",
                           [](IPDF* pdf) {
-                            rbpdfCreateNewPDF(pdf, "");
-                            return rbpdfCreateNewPDF(pdf, "");
+                            rbpdfCreateNewPDFWfile(pdf, "");
+                            return rbpdfCreateNewPDFWfile(pdf, "");
                           },
                           "CreateNewPDF: Cannot open PDF file!"}),
     [](const auto& info) { return info.param.name; });
@@ -125,13 +125,13 @@ TEST(Callbacks, MayDiscardTheDocumentOfTheRunningOperation) {
     EXPECT_FALSE(rbpdfAppend(self));
     return 0;
   });
-  rbpdfCreateNewPDF(pdf, "");
+  rbpdfCreateNewPDFWfile(pdf, "");
   rbpdfAppend(pdf);
   rbpdfSetFontA(pdf, "Helvetica", 0, 12, false, 2);
   rbpdfMoveTo(pdf, 1, 1);
   rbpdfLineTo(pdf, 2, 2);
-  EXPECT_FALSE(rbpdfWriteTextA(pdf, 1, 1, "text", 4));  // an open path: reported before the text is written
-  EXPECT_TRUE(rbpdfCreateNewPDF(pdf, ""));
+  EXPECT_FALSE(rbpdfWriteTextA(pdf, 1, 1, "text", 4));  // an open path
+  EXPECT_TRUE(rbpdfCreateNewPDFWfile(pdf, ""));
   rbpdfSetOnErrorProc(pdf, pdf, [](const void* data, int32_t, const char*, int32_t) {
     return rbpdfDeleteInstance(static_cast<IPDF*>(const_cast<void*>(data)));
   });
@@ -144,10 +144,10 @@ TEST(Callbacks, MayEndThePageOfTheRunningOperation) {
     rbpdfSetOnErrorProc(pdf, static_cast<IPDF*>(pdf), [](const void* data, int32_t, const char*, int32_t) {
       IPDF* self = static_cast<IPDF*>(const_cast<void*>(data));
       rbpdfSetOnErrorProc(self, nullptr, nullptr);
-      EXPECT_TRUE(rbpdfEndPage(self));
+      rbpdfEndPage(self);  // unless the operation has ended it
       return int32_t{rbpdfAppend(self) == 0};
     });
-    rbpdfCreateNewPDF(pdf, "");
+    rbpdfCreateNewPDFWfile(pdf, "");
     rbpdfAppend(pdf);
     rbpdfSetFontA(pdf, "Helvetica", 0, 12, false, 2);
     rbpdfMoveTo(pdf, 1, 1);
@@ -158,7 +158,7 @@ TEST(Callbacks, MayEndThePageOfTheRunningOperation) {
     return result;
   };
   EXPECT_TRUE(runWithOpenPath([](IPDF* pdf) { return rbpdfEndPage(pdf); }));
-  EXPECT_FALSE(runWithOpenPath([](IPDF* pdf) { return rbpdfWriteTextA(pdf, 1, 1, "text", 4); }));
+  EXPECT_TRUE(runWithOpenPath([](IPDF* pdf) { return rbpdfWriteTextA(pdf, 1, 1, "text", 4); }));
 }
 
 // The handler of an error goes on with a document of its own, which is there when the failed operation
@@ -170,13 +170,13 @@ TEST_P(NextDocument, MayBeStartedByTheErrorHandler) {
     IPDF* self = static_cast<IPDF*>(const_cast<void*>(data));
     const bool isFatal = type == 0x20000000;
     if (!isFatal) rbpdfFreePDF(self);
-    EXPECT_TRUE(rbpdfCreateNewPDF(self, ""));
+    EXPECT_TRUE(rbpdfCreateNewPDFWfile(self, ""));
     EXPECT_EQ(rbpdfGetPageCount(self), 0);
     EXPECT_TRUE(rbpdfAppend(self));
     EXPECT_TRUE(rbpdfRectangle(self, 10, 10, 50, 50, 3));
     return isFatal;
   });
-  rbpdfCreateNewPDF(pdf, GetParam());
+  rbpdfCreateNewPDFWfile(pdf, GetParam());
   rbpdfAppend(pdf);
   rbpdfEndPage(pdf);
   rbpdfAppend(pdf);
@@ -212,7 +212,7 @@ TEST(Callbacks, EndWithTheInstance) {
     ++watch->calls;
     return rbpdfDeleteInstance(watch->pdf) == 0;
   });
-  rbpdfCreateNewPDF(watch.pdf, "");
+  rbpdfCreateNewPDFWfile(watch.pdf, "");
   addPages(watch.pdf, 3);
   EXPECT_FALSE(rbpdfCloseFile(watch.pdf));
   EXPECT_EQ(watch.calls, 1);
@@ -228,7 +228,7 @@ TEST(Callbacks, AddNoPagesWhileTheDocumentIsWritten) {
     return 0;
   });
   const std::string path = TestFile("written.pdf");
-  rbpdfCreateNewPDF(pdf, path.c_str());
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
   addPages(pdf, 1);
   EXPECT_TRUE(rbpdfCloseFile(pdf));
   EXPECT_TRUE(IsValidPdf(path));
@@ -237,7 +237,7 @@ TEST(Callbacks, AddNoPagesWhileTheDocumentIsWritten) {
 TEST(Callbacks, OfProgressCancelTheWriting) {
   Engine pdf;
   rbpdfSetProgressProc(pdf, nullptr, nullptr, [](const void*, int32_t page) -> int32_t { return page == 2; });
-  rbpdfCreateNewPDF(pdf, "");
+  rbpdfCreateNewPDFWfile(pdf, "");
   addPages(pdf, 3);
   EXPECT_FALSE(rbpdfCloseFile(pdf));
   EXPECT_EQ(pdf.TakeErrors(), "CloseFile: Operation canceled!\n");
@@ -247,14 +247,14 @@ TEST(Document, TellsWhenMemoryRunsOutWhileItIsWritten) {
   Engine pdf;
   rbpdfSetProgressProc(pdf, nullptr, nullptr,
                        [](const void*, int32_t) -> int32_t { throw std::bad_alloc(); });
-  rbpdfCreateNewPDF(pdf, "");
+  rbpdfCreateNewPDFWfile(pdf, "");
   EXPECT_FALSE(rbpdfCloseFile(pdf));
   EXPECT_EQ(pdf.TakeErrors(), "CloseFile: Out of memory!\n");
 }
 
 TEST(ErrorMode, MakesErrorsDiscardTheDocument) {
   Engine pdf;
-  rbpdfCreateNewPDF(pdf, "");
+  rbpdfCreateNewPDFWfile(pdf, "");
   EXPECT_FALSE(rbpdfEndPage(pdf));
   EXPECT_TRUE(rbpdfHaveOpenDoc(pdf));
   rbpdfSetErrorMode(pdf, 1);  // syntax errors

@@ -24,12 +24,8 @@ int32_t remember(const void* data, int32_t number, const char* message, int32_t 
   return call.answer;
 }
 
-int32_t report(ErrorState& state, Call* call, bool& stop, int32_t code, ...) {
-  va_list values;
-  va_start(values, code);
-  const int32_t result = reportError(state, call ? remember : nullptr, call, code, "Work", values, stop);
-  va_end(values);
-  return result;
+int32_t report(ErrorState& state, Call* call, bool& stop, int32_t code, int32_t value = 0) {
+  return reportError(state, call ? remember : nullptr, call, ErrorReport(code, {value}), "Work", stop);
 }
 
 }  // namespace

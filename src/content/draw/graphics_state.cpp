@@ -1,9 +1,9 @@
-// The graphics state of callers. Nothing is written here: the next drawing operation writes what has changed.
+#include "content/draw/graphics_state.h"
+
 #include <algorithm>
 #include <span>
 
-#include "content/writer/content_writer.h"
-#include "document/cpdf.h"
+#include "content/canvas.h"
 #include "foundation/syntax/scan.h"
 
 namespace Vidudi {
@@ -49,7 +49,9 @@ uint8_t byteOf(uint32_t color, int byte) { return static_cast<uint8_t>(color >> 
 int32_t setColor(TColorValue& value, uint32_t color) {
   auto& c = value.components;
   const uint8_t single = static_cast<uint8_t>(std::min<uint32_t>(color, 255));
-  const auto asRGB = [&] { c[0] = byteOf(color, 0), c[1] = byteOf(color, 1), c[2] = byteOf(color, 2); };
+  const auto asRGB = [&] {
+    for (int i = 0; i < 3; ++i) c[i] = byteOf(color, i);
+  };
   const auto fromTop = [&](uint32_t count) {
     for (uint32_t i = 0; i < count; ++i) c[i] = byteOf(color, static_cast<int>(3 - i));
   };
@@ -97,101 +99,94 @@ void setDeviceSpace(TColorValue& value, int32_t space) {
   value.count = space == esDeviceCMYK ? 4 : space == esDeviceGray ? 1 : 3;
 }
 
+}  // namespace
+
 uint32_t packColor(const TColorValue& value) {
   const auto& c = value.components;
   if (value.count == 1) return c[0];
   return value.count == 4 ? PackCMYK(c[0], c[1], c[2], c[3]) : PackRGB(c[0], c[1], c[2]);
 }
 
-}  // namespace
+void restoreState(Document& doc, TGraphicState saved) {
+  if (!(doc.gState.flags & gfRestorePageCoords)) saved.pageCoords = doc.gState.pageCoords;
+  saved.fontOrigin = doc.gState.fontOrigin;
+  doc.gState = std::move(saved);
+}
 
-int32_t CPDF::SaveGraphicState() {
-  return OnPage("SaveGraphicState", [this](CContentWriter& page) {
-    doc_->savedStates.push_back({doc_->gState, page.GetLevel()});
-    ++doc_->currPage->savedStates;
+int32_t saveGraphicState(Context& context) {
+  CContentWriter& page = openWriter(context);
+  context.doc.savedStates.push_back({context.doc.gState, page.GetLevel()});
+  ++context.doc.currPage->savedStates;
+  return 0;
+}
+
+int32_t restoreGraphicState(Context& context) {
+  CContentWriter& page = openWriter(context);
+  if (context.doc.currPage->savedStates == 0) return kNotSaved;
+  --context.doc.currPage->savedStates;
+  SavedState saved = std::move(context.doc.savedStates.back());
+  context.doc.savedStates.pop_back();
+  page.RestoreTo(saved.level);
+  restoreState(context.doc, std::move(saved.state));
+  UpdatePageMatrix(context);
+  return 0;
+}
+
+int32_t setLineDashPattern(Context& context, const char* dash, int32_t phase) {
+  if (!context.doc.currPage) return kNoOpenPage;
+  if (!dash || !*dash) {
+    clearDash(context.doc.gState);
     return 0;
-  });
+  }
+  return setDash(context.doc.gState, parseDash(dash), phase);
 }
 
-void CPDF::restoreState(TGraphicState saved) {
-  if (!(doc_->gState.flags & gfRestorePageCoords)) saved.pageCoords = doc_->gState.pageCoords;
-  saved.fontOrigin = doc_->gState.fontOrigin;
-  doc_->gState = std::move(saved);
-}
-
-int32_t CPDF::RestoreGraphicState() {
-  return OnPage("RestoreGraphicState", [this](CContentWriter& page) {
-    if (doc_->currPage->savedStates == 0) return kNotSaved;
-    --doc_->currPage->savedStates;
-    SavedState saved = std::move(doc_->savedStates.back());
-    doc_->savedStates.pop_back();
-    page.RestoreTo(saved.level);
-    restoreState(std::move(saved.state));
-    updatePageMatrix();
+int32_t setLineDashPatternEx(Context& context, const double* dash, uint32_t count, int32_t phase) {
+  if (!context.doc.currPage) return kNoOpenPage;
+  if (!dash || count == 0) {
+    clearDash(context.doc.gState);
     return 0;
-  });
+  }
+  return setDash(context.doc.gState, {dash, count}, phase);
 }
 
-int32_t CPDF::SetLineDashPattern(const char* dash, int32_t phase) {
-  return OnPage("SetLineDashPattern", [&](CContentWriter&) {
-    if (!dash || !*dash) return clearDash(doc_->gState), 0;
-    return setDash(doc_->gState, parseDash(dash), phase);
-  });
+int32_t setColorSpace(Context& context, int32_t space) {
+  setFillColorSpace(context, space);
+  return setStrokeColorSpace(context, space);
 }
 
-int32_t CPDF::SetLineDashPatternEx(const double* dash, uint32_t count, int32_t phase) {
-  return OnPage("SetLineDashPatternEx", [&](CContentWriter&) {
-    if (!dash || count == 0) return clearDash(doc_->gState), 0;
-    return setDash(doc_->gState, {dash, count}, phase);
-  });
-}
-
-int32_t CPDF::ResetLineDashPattern() { return clearDash(doc_->gState), 0; }
-
-int32_t CPDF::SetLineWidth(double value) { return doc_->gState.lineWidth = static_cast<float>(value), 0; }
-double CPDF::GetLineWidth() { return doc_->gState.lineWidth; }
-int32_t CPDF::SetLineCapStyle(int32_t style) { return doc_->gState.lineCap = style, 0; }
-int32_t CPDF::GetLineCapStyle() { return doc_->gState.lineCap; }
-int32_t CPDF::SetLineJoinStyle(int32_t style) { return doc_->gState.lineJoin = style, 0; }
-int32_t CPDF::GetLineJoinStyle() { return doc_->gState.lineJoin; }
-int32_t CPDF::SetMiterLimit(double value) {
-  return doc_->gState.miterLimit = static_cast<float>(std::max(value, 1.0)), 0;
-}
-double CPDF::GetMiterLimit() { return doc_->gState.miterLimit; }
-int32_t CPDF::SetDrawDirection(int32_t direction) { return doc_->gState.drawDirection = direction, 0; }
-int32_t CPDF::GetDrawDirection() { return doc_->gState.drawDirection; }
-
-int32_t CPDF::SetColorSpace(int32_t space) {
-  SetFillColorSpace(space);
-  return SetStrokeColorSpace(space);
-}
-int32_t CPDF::SetFillColorSpace(int32_t space) {
-  setDeviceSpace(doc_->gState.fillColor, space);
+int32_t setFillColorSpace(Context& context, int32_t space) {
+  setDeviceSpace(context.doc.gState.fillColor, space);
   if (space < esDeviceRGB || space > esDeviceGray) return 0;
-  return SetTransparentColor(RGBToColorSpace(0xFFFFFF, space));
-}
-int32_t CPDF::SetStrokeColorSpace(int32_t space) {
-  return setDeviceSpace(doc_->gState.strokeColor, space), 0;
+  context.doc.images.transparentColor = RGBToColorSpace(PDF_WHITE, space);
+  context.doc.images.transparentKind = space;
+  return 0;
 }
 
-int32_t CPDF::SetColors(uint32_t color) {
-  const int32_t code = SetFillColor(color);
-  return code < 0 ? code : SetStrokeColor(color);
+int32_t setStrokeColorSpace(Context& context, int32_t space) {
+  setDeviceSpace(context.doc.gState.strokeColor, space);
+  return 0;
 }
-int32_t CPDF::SetFillColor(uint32_t color) {
-  return Guarded("SetFillColor", [&] { return setColor(doc_->gState.fillColor, color); });
+
+int32_t setColors(Context& context, uint32_t color) {
+  const int32_t code = setFillColor(context, color);
+  return code < 0 ? code : setStrokeColor(context, color);
 }
-int32_t CPDF::SetStrokeColor(uint32_t color) {
-  return Guarded("SetStrokeColor", [&] { return setColor(doc_->gState.strokeColor, color); });
+
+int32_t setFillColor(Context& context, uint32_t color) {
+  return setColor(context.doc.gState.fillColor, color);
 }
-int32_t CPDF::SetFillColorEx(const uint8_t* components, uint32_t count) {
-  return Guarded("SetFillColorEx", [&] { return setComponents(doc_->gState.fillColor, components, count); });
+
+int32_t setStrokeColor(Context& context, uint32_t color) {
+  return setColor(context.doc.gState.strokeColor, color);
 }
-int32_t CPDF::SetStrokeColorEx(const uint8_t* components, uint32_t count) {
-  return Guarded("SetStrokeColorEx",
-                 [&] { return setComponents(doc_->gState.strokeColor, components, count); });
+
+int32_t setFillColorEx(Context& context, const uint8_t* components, uint32_t count) {
+  return setComponents(context.doc.gState.fillColor, components, count);
 }
-uint32_t CPDF::GetFillColor() { return packColor(doc_->gState.fillColor); }
-uint32_t CPDF::GetStrokeColor() { return packColor(doc_->gState.strokeColor); }
+
+int32_t setStrokeColorEx(Context& context, const uint8_t* components, uint32_t count) {
+  return setComponents(context.doc.gState.strokeColor, components, count);
+}
 
 }  // namespace Vidudi

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "pdffonts/manager.h"
-#include "public/records.h"
+#include "public/records/fonts.h"
 
 namespace Vidudi {
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "content/fonts/describe.h"
+#include "content/fonts/select.h"
 #include "document/cpdf.h"
 
 namespace Vidudi {
@@ -16,42 +17,59 @@ const char* textOrNull(const std::string& text) { return text.empty() ? nullptr 
 
 }  // namespace
 
-int32_t CPDF::SetUseStdFonts(bool use) { return fontManager_.stdFonts.SetUseStdFonts(use), 0; }
-int32_t CPDF::GetUseStdFonts() { return fontManager_.stdFonts.GetUseStdFonts(); }
-int32_t CPDF::SetUseSystemFonts(bool use) { return fontManager_.hostFonts.SetUseSystemFonts(use), 0; }
-int32_t CPDF::GetUseSystemFonts() { return fontManager_.hostFonts.GetUseSystemFonts(); }
+int32_t CPDF::SetUseStdFonts(bool use) {
+  return Guarded("SetUseStdFonts", [&](Context& context) { context.fonts.stdFonts.SetUseStdFonts(use); });
+}
+int32_t CPDF::GetUseStdFonts() {
+  return Answer("GetUseStdFonts", [](Context& context) { return context.fonts.stdFonts.GetUseStdFonts(); });
+}
+int32_t CPDF::SetUseSystemFonts(bool use) {
+  return Guarded("SetUseSystemFonts",
+                 [&](Context& context) { context.fonts.hostFonts.SetUseSystemFonts(use); });
+}
+int32_t CPDF::GetUseSystemFonts() {
+  return Answer("GetUseSystemFonts",
+                [](Context& context) { return context.fonts.hostFonts.GetUseSystemFonts(); });
+}
 
 int32_t CPDF::SetFontSearchOrder(const int32_t* order) {
-  if (!order) order = CPDFFontManager::kDefaultOrder.data();
-  return std::copy_n(order, fontManager_.searchOrder.size(), fontManager_.searchOrder.begin()), 0;
+  return Guarded("SetFontSearchOrder", [&](Context& context) {
+    if (!order) order = CPDFFontManager::kDefaultOrder.data();
+    std::copy_n(order, context.fonts.searchOrder.size(), context.fonts.searchOrder.begin());
+  });
 }
 int32_t CPDF::GetFontSearchOrder(int32_t* order) {
-  if (!order) return ReportError(kNullPointer, "GetFontSearchOrder");
-  return std::ranges::copy(fontManager_.searchOrder, order), 0;
-}
-
-int32_t CPDF::AddFontSearchPath(const char* path, bool recursive) {
-  return Guarded("AddFontSearchPath", [&] {
-    fontManager_.hostFonts.AddSearchPath(path ? path : "", recursive);
-    return static_cast<int32_t>(fontManager_.hostFonts.count());
+  return Guarded("GetFontSearchOrder", [&](Context& context) {
+    if (!order) return kNullPointer;
+    std::ranges::copy(context.fonts.searchOrder, order);
+    return 0;
   });
 }
 
-int32_t CPDF::ClearHostFonts() { return fontManager_.hostFonts.Clear(), 0; }
+int32_t CPDF::AddFontSearchPath(const char* path, bool recursive) {
+  return Guarded("AddFontSearchPath", [&](Context& context) {
+    context.fonts.hostFonts.AddSearchPath(path ? path : "", recursive);
+    return static_cast<int32_t>(context.fonts.hostFonts.count());
+  });
+}
+
+int32_t CPDF::ClearHostFonts() {
+  return Guarded("ClearHostFonts", [](Context& context) { context.fonts.hostFonts.Clear(); });
+}
 
 int32_t CPDF::EnumHostFonts(const void* data, TEnumHostFontProc onFont) {
-  return Guarded("EnumHostFonts", [&] {
-    fontManager_.hostFonts.EnsureScanned();
-    return static_cast<int32_t>(fontManager_.hostFonts.EnumFonts([&](const auto& family, const auto& font) {
+  return Guarded("EnumHostFonts", [&](Context& context) {
+    context.fonts.hostFonts.EnsureScanned();
+    return static_cast<int32_t>(context.fonts.hostFonts.EnumFonts([&](const auto& family, const auto& font) {
       return onFont && onFont(data, family.c_str(), font.postScriptName.c_str(), font.style);
     }));
   });
 }
 
 int32_t CPDF::EnumHostFontsEx(const void* data, TEnumHostFontExProc onFont) {
-  return Guarded("EnumHostFontsEx", [&] {
-    fontManager_.hostFonts.EnsureScanned();
-    return static_cast<int32_t>(fontManager_.hostFonts.EnumFonts([&](const auto& family, const auto& font) {
+  return Guarded("EnumHostFontsEx", [&](Context& context) {
+    context.fonts.hostFonts.EnsureScanned();
+    return static_cast<int32_t>(context.fonts.hostFonts.EnumFonts([&](const auto& family, const auto& font) {
       return onFont && onFont(data, family.c_str(), font.postScriptName.c_str(), font.style, font.type,
                               font.isEmbeddable, font.path.c_str());
     }));
@@ -59,84 +77,95 @@ int32_t CPDF::EnumHostFontsEx(const void* data, TEnumHostFontExProc onFont) {
 }
 
 int32_t CPDF::EnumDocFonts(const void* data, TEnumDocFontProc onFont) {
-  int32_t count = 0;
-  for (size_t i = 0; i < doc_->fonts.size(); ++i) {  // a callback may add fonts
-    const IFont& font = doc_->fonts[i];
-    if (!font.IsInUse()) continue;
-    ++count;
-    const char* name = font.GetBaseFont().c_str();
-    if (onFont &&
-        onFont(data, &font, font.GetFontType(), name, name, font.IsEmbedded(), false, font.GetFlags()))
-      break;
-  }
-  return count;
+  return Guarded("EnumDocFonts", [&](Context& context) {
+    int32_t count = 0;
+    for (size_t i = 0; i < context.doc.fonts.size(); ++i) {  // a callback may add fonts
+      const IFont& font = context.doc.fonts[i];
+      if (!font.IsInUse()) continue;
+      ++count;
+      const char* name = font.GetBaseFont().c_str();
+      if (onFont &&
+          onFont(data, &font, font.GetFontType(), name, name, font.IsEmbedded(), false, font.GetFlags()))
+        break;
+      if (context.Stopped()) break;
+    }
+    return count;
+  });
 }
 
-int32_t CPDF::GetFontCount() { return static_cast<int32_t>(doc_->fonts.size()); }
+int32_t CPDF::GetFontCount() {
+  return Answer("GetFontCount",
+                [](Context& context) { return static_cast<int32_t>(context.doc.fonts.size()); });
+}
 
 int32_t CPDF::GetFontEx(uint32_t handle, TPDFFont* record) {
-  return Guarded("GetFontEx", [&] {
-    if (handle >= doc_->fonts.size()) return kInvalidHandle;
+  return Guarded("GetFontEx", [&](Context& context) {
+    if (handle >= context.doc.fonts.size()) return kInvalidHandle;
     if (!record) return kNullPointer;
-    *record = DescribeFont(FindLiveFont(&doc_->fonts[handle]));
+    *record = DescribeFont(FindLiveFont(&context.doc.fonts[handle]));
     return 0;
   });
 }
 
 int32_t CPDF::GetActiveFont() {
-  return doc_->gState.font ? static_cast<int32_t>(doc_->gState.font->GetHandle()) : -1;
+  return Answer("GetActiveFont", [](Context& context) {
+    return context.doc.gState.font ? static_cast<int32_t>(context.doc.gState.font->GetHandle()) : -1;
+  });
 }
 double CPDF::GetAscent() {
-  return doc_->gState.font ? doc_->gState.font->GetAscent() : ReportError(kNoActiveFont, "GetAscent");
+  return AnswerOrCode("GetAscent", [](Context& context) { return activeFont(context).GetAscent(); });
 }
 double CPDF::GetCapHeight() {
-  return doc_->gState.font ? doc_->gState.font->GetCapHeight() : ReportError(kNoActiveFont, "GetCapHeight");
+  return AnswerOrCode("GetCapHeight", [](Context& context) { return activeFont(context).GetCapHeight(); });
 }
 double CPDF::GetDescent() {
-  return doc_->gState.font ? std::abs(doc_->gState.font->GetDescent())
-                           : ReportError(kNoActiveFont, "GetDescent");
+  return AnswerOrCode("GetDescent",
+                      [](Context& context) { return std::abs(activeFont(context).GetDescent()); });
 }
 int32_t CPDF::GetIsFixedPitch() {
-  return doc_->gState.font ? doc_->gState.font->IsFixedPitch()
-                           : ReportError(kNoActiveFont, "GetIsFixedPitch");
+  return Guarded("GetIsFixedPitch", [](Context& context) { return activeFont(context).IsFixedPitch(); });
 }
 
 const uint32_t* CPDF::GetMissingGlyphs(uint32_t* count) {
-  if (!count) return ReportError(kNullPointer, "GetMissingGlyphs"), nullptr;
-  *count = 0;
-  if (!doc_->gState.font) return ReportError(kNoActiveFont, "GetMissingGlyphs"), nullptr;
-  *count = doc_->gState.font->GetMissingGlyphs();
-  return doc_->gState.font->GetMissingCodes().data();
+  return Answer("GetMissingGlyphs", [&](Context& context) {
+    if (!count) throw CDrvException(kNullPointer);
+    *count = 0;
+    *count = activeFont(context).GetMissingGlyphs();
+    return activeFont(context).GetMissingCodes().data();
+  });
 }
 
 int32_t CPDF::SetCMapDir(const char* path, bool recursive) {
-  return Guarded("SetCMapDir", [&] {
-    fontManager_.hostFonts.cmaps.SetCMapDir(path ? path : "", recursive);
-    return GetCMapCount();
+  return Guarded("SetCMapDir", [&](Context& context) {
+    context.fonts.hostFonts.cmaps.SetCMapDir(path ? path : "", recursive);
+    return static_cast<int32_t>(context.fonts.hostFonts.cmaps.count());
   });
 }
-int32_t CPDF::GetCMapCount() { return static_cast<int32_t>(fontManager_.hostFonts.cmaps.count()); }
+int32_t CPDF::GetCMapCount() {
+  return Answer("GetCMapCount",
+                [](Context& context) { return static_cast<int32_t>(context.fonts.hostFonts.cmaps.count()); });
+}
 
 int32_t CPDF::GetCMap(uint32_t index, TPDFCMap* record) {
-  return Guarded("GetCMap", [&] {
+  return Guarded("GetCMap", [&](Context& context) {
     if (!record) return kNullPointer;
     if (record->StructSize != sizeof(TPDFCMap)) return kWrongStructSize;
-    if (index >= fontManager_.hostFonts.cmaps.count()) return kInvalidHandle;
-    *record = DescribeCMap(fontManager_.hostFonts.cmaps.at(index));
+    if (index >= context.fonts.hostFonts.cmaps.count()) return kInvalidHandle;
+    *record = DescribeCMap(context.fonts.hostFonts.cmaps.at(index));
     return 0;
   });
 }
 
 int32_t CPDF::LoadCMap(const char* name, bool embed) {
-  return Guarded("LoadCMap", [&] {
+  return Guarded("LoadCMap", [&](Context& context) {
     if (!name || !*name) return kEmptyText;
     uint32_t running = kNameHashStart;
     const uint32_t hash = CalcNameHash(running, NameHash::LowerCase, name);
-    auto& loaded = doc_->cmaps;
+    auto& loaded = context.doc.cmaps;
     const auto known = std::ranges::find_if(
         loaded, [&](const auto& cmap) { return cmap->encoding->GetCMapNameHash() == hash; });
     const auto handle = static_cast<int32_t>(known - loaded.begin());
-    if (known == loaded.end()) loaded.push_back(TCMapEntry::Load(fontManager_.hostFonts.cmaps, name, embed));
+    if (known == loaded.end()) loaded.push_back(TCMapEntry::Load(context.fonts.hostFonts.cmaps, name, embed));
     return handle;
   });
 }

@@ -102,10 +102,10 @@ uint32_t wholeDots(float resolution) { return resolution > 0 ? static_cast<uint3
 }  // namespace
 
 int32_t CPDF::GetImageCount(const char* path) {
-  return Guarded("GetImageCount", [&] { return askFile(path, GetImagePageCount); });
+  return Guarded("GetImageCount", [&](Context&) { return askFile(path, GetImagePageCount); });
 }
 int32_t CPDF::GetImageCountEx(const void* buffer, size_t size) {
-  return Guarded("GetImageCountEx", [&] { return askBuffer(buffer, size, GetImagePageCount); });
+  return Guarded("GetImageCountEx", [&](Context&) { return askBuffer(buffer, size, GetImagePageCount); });
 }
 
 int32_t CPDF::ReadImageFormat(const char* path, int32_t* width, int32_t* height, int32_t* bitsPerPixel,
@@ -115,41 +115,47 @@ int32_t CPDF::ReadImageFormat(const char* path, int32_t* width, int32_t* height,
 int32_t CPDF::ReadImageFormat2(const char* path, int32_t index, int32_t* width, int32_t* height,
                                int32_t* bitsPerPixel, int32_t* useZip) {
   const FormatAnswer answer = {index, width, height, bitsPerPixel, useZip};
-  return Guarded("ReadImageFormat",
-                 [&] { return answer.isComplete() ? askFile(path, answer) : kNullPointer; });
+  return Guarded("ReadImageFormat", [&](Context& context) {
+    return answer.isComplete() ? askFile(path, answer) : kNullPointer;
+  });
 }
 int32_t CPDF::ReadImageFormatFromBuffer(const void* buffer, size_t size, int32_t index, int32_t* width,
                                         int32_t* height, int32_t* bitsPerPixel, int32_t* useZip) {
   const FormatAnswer answer = {index, width, height, bitsPerPixel, useZip};
-  return Guarded("ReadImageFormatFromBuffer",
-                 [&] { return answer.isComplete() ? askBuffer(buffer, size, answer) : kNullPointer; });
+  return Guarded("ReadImageFormatFromBuffer", [&](Context& context) {
+    return answer.isComplete() ? askBuffer(buffer, size, answer) : kNullPointer;
+  });
 }
 int32_t CPDF::ReadImageFormatEx(intptr_t, int32_t*, int32_t*, int32_t*, int32_t*) {
-  return ReportError(kWindowsOnly, "ReadImageFormatEx");
+  return Guarded("ReadImageFormatEx", [&](Context&) { return kWindowsOnly; });
 }
 
 int32_t CPDF::ReadImageResolution(const char* path, int32_t index, int32_t* x, int32_t* y) {
   const ResolutionAnswer answer = {index, x, y};
-  return Guarded("ReadImageResolution",
-                 [&] { return answer.isComplete() ? askFile(path, answer) : kNullPointer; });
+  return Guarded("ReadImageResolution", [&](Context& context) {
+    return answer.isComplete() ? askFile(path, answer) : kNullPointer;
+  });
 }
 int32_t CPDF::ReadImageResolutionEx(const void* buffer, size_t size, int32_t index, int32_t* x, int32_t* y) {
   const ResolutionAnswer answer = {index, x, y};
-  return Guarded("ReadImageResolutionEx",
-                 [&] { return answer.isComplete() ? askBuffer(buffer, size, answer) : kNullPointer; });
+  return Guarded("ReadImageResolutionEx", [&](Context& context) {
+    return answer.isComplete() ? askBuffer(buffer, size, answer) : kNullPointer;
+  });
 }
 
 // ---- writing ---------------------------------------------------------------------------------------------
 
 int32_t CPDF::FreeImageBuffer() {
-  doc_->images.encoder.reset();
-  doc_->images.output.reset();
-  return 0;
+  return Guarded("FreeImageBuffer", [](Context& context) {
+    context.doc.images.encoder.reset();
+    context.doc.images.output.reset();
+  });
 }
 
 int32_t CPDF::CreateImage(const char* path, uint32_t format) {
-  FreeImageBuffer();
-  return Guarded("CreateImage", [&] {
+  return Guarded("CreateImage", [&](Context& context) {
+    context.doc.images.encoder.reset();
+    context.doc.images.output.reset();
     if (format == kDisabledFormat) return kFormatDisabled;
     if (format > efBMP) return kUnknownConstant;
     std::unique_ptr<CStream> output;
@@ -159,31 +165,31 @@ int32_t CPDF::CreateImage(const char* path, uint32_t format) {
     } else {
       output = std::make_unique<CStream>(4096);
     }
-    doc_->images.encoder = MakeEncoder(static_cast<EncoderFormat>(format), *output);
-    doc_->images.output = std::move(output);
+    context.doc.images.encoder = MakeEncoder(static_cast<EncoderFormat>(format), *output);
+    context.doc.images.output = std::move(output);
     return 0;
   });
 }
 
 int32_t CPDF::AddImage(int32_t filter, uint32_t flags, const TPDFImage* image) {
-  return Guarded("AddImage", [&]() -> int32_t {
-    IEncoder* encoder = doc_->images.encoder.get();
+  return Guarded("AddImage", [&](Context& context) -> int32_t {
+    IEncoder* encoder = context.doc.images.encoder.get();
     if (!encoder) return kNoImage;
     if (!image || !image->Image) return kNullPointer;
-    const TImageBuffer& decoded = image->Image->GetDecoded();
+    const TImageBuffer& decoded = static_cast<CPDFImage*>(image->Image)->GetDecoded();
     if (image->Filter != 0 || !decoded.hasPixels()) return kStillCompressed;
 
     TImageBuffer pixels = viewOf(decoded);
     pixels.inverted = image->MinIsWhite;
     const int32_t compression = prepareFor(encoder->GetFormat(), filter, flags, pixels);
     encoder->SetResolution(wholeDots(image->ResolutionX), wholeDots(image->ResolutionY));
-    return encoder->Encode(pixels, compression, kSmallest, std::abs(settings_.images.jpegQuality));
+    return encoder->Encode(pixels, compression, kSmallest, std::abs(context.settings.images.jpegQuality));
   });
 }
 
 int32_t CPDF::CloseImage() {
-  return Guarded("CloseImage", [&]() -> int32_t {
-    ImageData& images = doc_->images;
+  return Guarded("CloseImage", [](Context& context) -> int32_t {
+    ImageData& images = context.doc.images;
     if (!images.encoder) return kNoImage;
     int32_t code = images.encoder->Close();
     images.encoder.reset();
@@ -195,11 +201,13 @@ int32_t CPDF::CloseImage() {
 }
 
 const char* CPDF::GetImageBuffer(uint32_t* size) {
-  if (!size) return ReportError(kNullPointer, "GetImageBuffer"), nullptr;
-  if (!doc_->images.output) return nullptr;
-  const auto contents = doc_->images.output->Contents();
-  *size = static_cast<uint32_t>(contents.size());
-  return reinterpret_cast<const char*>(contents.data());
+  return Answer("GetImageBuffer", [&](Context& context) -> const char* {
+    if (!size) throw CDrvException(kNullPointer);
+    if (!context.doc.images.output) return nullptr;
+    const auto contents = context.doc.images.output->Contents();
+    *size = static_cast<uint32_t>(contents.size());
+    return reinterpret_cast<const char*>(contents.data());
+  });
 }
 
 }  // namespace Vidudi

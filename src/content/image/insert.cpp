@@ -1,13 +1,16 @@
-// Images on pages: what is inserted, found again and placed.
+#include "content/image/insert.h"
+
 #include <functional>
 
-#include "content/writer/content_writer.h"
+#include "content/canvas.h"
 #include "document/cpdf.h"
 #include "images/formats/image_raw.h"
 
 namespace Vidudi {
 
 using namespace DEDIRO;
+
+namespace {
 
 struct ImageInsertion {
   double x, y;
@@ -16,8 +19,6 @@ struct ImageInsertion {
   uint32_t colorKey;       // 0, or the transparent colour when another one makes another image
   std::function<void(CPDFImage&, const PlacedSize&, const ImageTarget&)> load;
 };
-
-namespace {
 
 constexpr uint32_t kMaxPaletteColors = 256;
 
@@ -54,18 +55,17 @@ uint32_t read32(const uint8_t* p) {
   return p[0] | p[1] << 8 | p[2] << 16 | static_cast<uint32_t>(p[3]) << 24;
 }
 
-}  // namespace
-
-int32_t CPDF::insertImage(CContentWriter& page, const ImageInsertion& insertion) {
-  const TGraphicState& state = doc_->gState;
+int32_t insertImage(Context& context, const ImageInsertion& insertion) {
+  const TGraphicState& state = context.doc.gState;
   const TColorValue& fill = state.fillColor;
-  ImageList& images = doc_->images.list;
-  PlacedSize size = {insertion.width, insertion.height, settings_.images.resolution * state.matrix.scale()};
+  ImageList& images = context.doc.images.list;
+  PlacedSize size = {insertion.width, insertion.height,
+                     context.settings.images.resolution * state.matrix.scale()};
   setPixelSize(size.width, size.height);
 
   const bool ownColors = state.flags & gfUseImageColorSpace, noProfiles = state.flags & gfIgnoreICCProfiles;
   const ImageSettings settings =
-      settingsFor(settings_, doc_->images, ownColors ? int32_t{esDeviceRGB} : fill.kind);
+      settingsFor(context.settings, context.doc.images, ownColors ? int32_t{esDeviceRGB} : fill.kind);
   const ImageList::Key target = ImageKey(insertion.picture, fill.kind, fill.space, ownColors, noProfiles);
   const ImageList::Key placing =
       ImageKey(target, size.height, size.width, settings.useTransparency, insertion.colorKey);
@@ -77,19 +77,67 @@ int32_t CPDF::insertImage(CContentWriter& page, const ImageInsertion& insertion)
     if (CPDFImage* same = images.FindSource(source, size)) {
       handle = images.AddPlacing(placing, *same);
     } else {
-      auto image = std::make_unique<CPDFImage>(settings, doc_->swapFile.get(), &doc_->images.store);
-      image->CreateResName("IM", resourceNames_);
-      ImageColorSpaces spaces(doc_->images.colorSpaces, resourceNames_, doc_->pdfVersion);
+      auto image =
+          std::make_unique<CPDFImage>(settings, context.doc.swapFile.get(), &context.doc.images.store);
+      image->CreateResName("IM", context.names);
+      ImageColorSpaces spaces(context.doc.colorSpaces, context.names, context.doc.pdfVersion);
       insertion.load(*image, size, {fill.kind, fill.space, ownColors ? &spaces : nullptr, noProfiles});
       handle = images.Add(placing, source, std::move(image));
     }
   }
   CPDFImage& image = *images.Find(handle);
-  if (const int32_t code = doc_->currPage->AddResource(image); code < 0) return code;
+  if (const int32_t code = context.doc.currPage->AddResource(image); code < 0) return code;
   image.SetOutputSize(size.width, size.height);
-  place(page, image, {insertion.x, insertion.y}, image.GetOutputWidth(), image.GetOutputHeight(),
-        state.pageCoords == pcTopDown);
+  place(openWriter(context), image, {insertion.x, insertion.y}, image.GetOutputWidth(),
+        image.GetOutputHeight(), state.pageCoords == pcTopDown);
   return handle;
+}
+
+}  // namespace
+
+int32_t insertImageEx(Context& context, double x, double y, double width, double height, const char* path,
+                      int32_t index) {
+  if (!context.doc.currPage) return kNoOpenPage;
+  if (!path || !*path) return kCannotOpenFile;
+  const auto load = [&](CPDFImage& image, const PlacedSize& size, const ImageTarget& target) {
+    CStream file;
+    if (!file.Open(path, "rb")) throw CDrvException(kCannotOpenFile);
+    image.LoadFromStream(file, index, size, target);
+  };
+  const ImageList::Key file = context.doc.images.list.KeyOfFile(path);
+  return insertImage(context, {x, y, width, height, ImageKey(file, index), 0, load});
+}
+
+int32_t insertImageFromBuffer(Context& context, double x, double y, double width, double height,
+                              const void* buffer, size_t size, int32_t index) {
+  if (!context.doc.currPage) return kNoOpenPage;
+  if (!buffer) return kNullPointer;
+  const auto bytes = bytesOf(buffer, size);
+  const auto load = [&](CPDFImage& image, const PlacedSize& placed, const ImageTarget& target) {
+    CStream stream(1);
+    stream.SetBuffer(bytes.data(), std::ssize(bytes));
+    image.LoadFromStream(stream, index, placed, target);
+  };
+  return insertImage(
+      context, {x, y, width, height, ImageKey(index, bytes), context.doc.images.transparentColor, load});
+}
+
+int32_t placeImage(Context& context, int32_t handle, double x, double y, double width, double height) {
+  CContentWriter& page = openWriter(context);
+  CPDFImage* image = context.doc.images.list.Find(handle);
+  if (!image) return kInvalidHandle;
+  if (const int32_t code = context.doc.currPage->AddResource(*image); code < 0) return code;
+  setPixelSize(width, height);
+  const double pixelWidth = image->GetPlacingWidth(), pixelHeight = image->GetPlacingHeight();
+  if (width == -1) width = pixelWidth;
+  if (height == -1) height = pixelHeight;
+  if (width == 0 && height > 0) {
+    width = height / pixelHeight * pixelWidth;
+  } else if (height == 0 && width > 0) {
+    height = width / pixelWidth * pixelHeight;
+  }
+  place(page, *image, {x, y}, width, height, context.doc.gState.pageCoords == pcTopDown);
+  return 0;
 }
 
 int32_t CPDF::InsertImage(double x, double y, double width, double height, const char* path) {
@@ -98,57 +146,34 @@ int32_t CPDF::InsertImage(double x, double y, double width, double height, const
 
 int32_t CPDF::InsertImageEx(double x, double y, double width, double height, const char* path,
                             int32_t index) {
-  return OnPage("InsertImageEx", [&](CContentWriter& page) {
-    if (!path || !*path) return kCannotOpenFile;
-    const auto load = [&](CPDFImage& image, const PlacedSize& size, const ImageTarget& target) {
-      CStream file;
-      if (!file.Open(path, "rb")) throw CDrvException(kCannotOpenFile);
-      image.LoadFromStream(file, index, size, target);
-    };
-    const ImageList::Key file = doc_->images.list.KeyOfFile(path);
-    return insertImage(page, {x, y, width, height, ImageKey(file, index), 0, load});
-  });
+  return Guarded("InsertImageEx", insertImageEx, x, y, width, height, path, index);
 }
 
 int32_t CPDF::InsertImageFromBuffer(double x, double y, double width, double height, const void* buffer,
                                     size_t size, int32_t index) {
-  return OnPage("InsertImageFromBuffer", [&](CContentWriter& page) {
-    if (!buffer) return kNullPointer;
-    const auto bytes = bytesOf(buffer, size);
-    const auto load = [&](CPDFImage& image, const PlacedSize& placed, const ImageTarget& target) {
-      CStream stream(1);
-      stream.SetBuffer(bytes.data(), std::ssize(bytes));
-      image.LoadFromStream(stream, index, placed, target);
-    };
-    return insertImage(page,
-                       {x, y, width, height, ImageKey(index, bytes), doc_->images.transparentColor, load});
-  });
+  return Guarded("InsertImageFromBuffer", insertImageFromBuffer, x, y, width, height, buffer, size, index);
 }
 
 int32_t CPDF::InsertBMPFromBuffer(double x, double y, double width, double height, const void* buffer,
                                   size_t size) {
-  constexpr size_t kSizeEnd = 6;
-  int32_t code = 0;
-  const auto* bytes = static_cast<const uint8_t*>(buffer);
-  if (!HasOpenPage()) {
-    code = kNoOpenPage;
-  } else if (!buffer) {
-    code = kNullPointer;
-  } else if (size < kSizeEnd || bytes[0] != 'B' || bytes[1] != 'M') {
-    code = kImageSignatureInvalid;
-  } else if (read32(bytes + 2) > size) {
-    code = kShortBuffer;
-  }
-  if (code < 0) return ReportError(code, "InsertBMPFromBuffer");
-  return InsertImageFromBuffer(x, y, width, height, buffer, read32(bytes + 2), 1);
+  return Guarded("InsertBMPFromBuffer", [&](Context& context) {
+    constexpr size_t kSizeEnd = 6;
+    const auto* bytes = static_cast<const uint8_t*>(buffer);
+    if (!context.doc.currPage) return kNoOpenPage;
+    if (!buffer) return kNullPointer;
+    if (size < kSizeEnd || bytes[0] != 'B' || bytes[1] != 'M') return kImageSignatureInvalid;
+    if (read32(bytes + 2) > size) return kShortBuffer;
+    context.operation = "InsertImageFromBuffer";
+    return insertImageFromBuffer(context, x, y, width, height, buffer, read32(bytes + 2), 1);
+  });
 }
 
 int32_t CPDF::InsertRawImage(const void* buffer, size_t size, uint8_t bitsPerPixel, uint16_t colorCount,
                              int32_t imageWidth, int32_t imageHeight, double x, double y, double width,
                              double height) {
-  return Guarded("InsertRawImage", [&]() -> int32_t {
+  return Guarded("InsertRawImage", [&](Context& context) -> int32_t {
     if (!buffer) return kNullPointer;
-    if (!HasOpenPage()) return kNoOpenPage;
+    if (!context.doc.currPage) return kNoOpenPage;
     if (bitsPerPixel < 1 || bitsPerPixel > 32) return kBitsOutOfRange;
     if (imageWidth == 0 || imageHeight == 0) return kInvalidValue;
     if (bitsPerPixel >= 2 && bitsPerPixel <= 15 && colorCount > kMaxPaletteColors) return kWrongColorCount;
@@ -159,37 +184,25 @@ int32_t CPDF::InsertRawImage(const void* buffer, size_t size, uint8_t bitsPerPix
     };
     const ImageList::Key picture =
         ImageKey(bitsPerPixel, colorCount, imageWidth, imageHeight, raw.bytes.first(raw.size()));
-    return insertImage(*doc_->contentWriter,
-                       {x, y, width, height, picture, doc_->images.transparentColor, load});
+    return insertImage(context, {x, y, width, height, picture, context.doc.images.transparentColor, load});
   });
 }
 
 int32_t CPDF::PlaceImage(int32_t handle, double x, double y, double width, double height) {
-  return OnPage("PlaceImage", [&](CContentWriter& page) {
-    CPDFImage* image = doc_->images.list.Find(handle);
-    if (!image) return kInvalidHandle;
-    if (const int32_t code = doc_->currPage->AddResource(*image); code < 0) return code;
-    setPixelSize(width, height);
-    const double pixelWidth = image->GetPlacingWidth(), pixelHeight = image->GetPlacingHeight();
-    if (width == -1) width = pixelWidth;
-    if (height == -1) height = pixelHeight;
-    if (width == 0 && height > 0) {
-      width = height / pixelHeight * pixelWidth;
-    } else if (height == 0 && width > 0) {
-      height = width / pixelWidth * pixelHeight;
-    }
-    place(page, *image, {x, y}, width, height, doc_->gState.pageCoords == pcTopDown);
-    return 0;
-  });
+  return Guarded("PlaceImage", placeImage, handle, x, y, width, height);
 }
 
 int32_t CPDF::GetImageWidth(int32_t handle) {
-  const CPDFImage* image = doc_->images.list.Find(handle);
-  return image ? static_cast<int32_t>(image->GetWidth()) : ReportError(kInvalidHandle, "GetImageWidth");
+  return Guarded("GetImageWidth", [&](Context& context) {
+    const CPDFImage* image = context.doc.images.list.Find(handle);
+    return image ? static_cast<int32_t>(image->GetWidth()) : kInvalidHandle;
+  });
 }
 int32_t CPDF::GetImageHeight(int32_t handle) {
-  const CPDFImage* image = doc_->images.list.Find(handle);
-  return image ? static_cast<int32_t>(image->GetHeight()) : ReportError(kInvalidHandle, "GetImageHeight");
+  return Guarded("GetImageHeight", [&](Context& context) {
+    const CPDFImage* image = context.doc.images.list.Find(handle);
+    return image ? static_cast<int32_t>(image->GetHeight()) : kInvalidHandle;
+  });
 }
 
 double CPDF::CalcWidthHeight(double originalWidth, double originalHeight, double width, double height) {
@@ -200,7 +213,7 @@ double CPDF::CalcWidthHeight(double originalWidth, double originalHeight, double
 }
 
 int32_t CPDF::InsertBMPFromHandle(double, double, double, double, intptr_t) {
-  return ReportError(kWindowsOnly, "InsertBMPFromHandle");
+  return Guarded("InsertBMPFromHandle", [&](Context&) { return kWindowsOnly; });
 }
 
 }  // namespace Vidudi

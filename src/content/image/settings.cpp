@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/cpdf.h"
+#include "document/life.h"
 
 namespace Vidudi {
 
@@ -14,49 +15,85 @@ constexpr int32_t kMaxQuality = 1000;
 }  // namespace
 
 int32_t CPDF::SetCompressionFilter(int32_t filter) {
-  const bool isKnown = (filter >= cfFlate && filter <= cfCCITT4) || filter == cfJP2K;
-  if (!isKnown) return ReportError(kUnknownConstant, "SetCompressionFilter");
-  return settings_.images.compression = filter, 0;
+  return Guarded("SetCompressionFilter", [&](Context& context) {
+    const bool isKnown = (filter >= cfFlate && filter <= cfCCITT4) || filter == cfJP2K;
+    if (!isKnown) return kUnknownConstant;
+    context.settings.images.compression = filter;
+    return 0;
+  });
 }
-int32_t CPDF::GetCompressionFilter() { return settings_.images.compression; }
+int32_t CPDF::GetCompressionFilter() {
+  return Answer("GetCompressionFilter", [](Context& context) { return context.settings.images.compression; });
+}
 
 int32_t CPDF::SetDefBitsPerPixel(int32_t value) {
-  if (value < 4 || value > 24) return ReportError(kInvalidValue, "SetDefBitsPerPixel");
-  return settings_.images.defBitsPerPixel = value, 0;
+  return Guarded("SetDefBitsPerPixel", [&](Context& context) {
+    if (value < 4 || value > 24) return kInvalidValue;
+    context.settings.images.defBitsPerPixel = value;
+    return 0;
+  });
 }
-int32_t CPDF::GetDefBitsPerPixel() { return settings_.images.defBitsPerPixel; }
+int32_t CPDF::GetDefBitsPerPixel() {
+  return Answer("GetDefBitsPerPixel",
+                [](Context& context) { return context.settings.images.defBitsPerPixel; });
+}
 
 int32_t CPDF::SetJPEGQuality(int32_t value) {
-  if (value == 0 || value < -kMaxQuality || value > kMaxQuality) {
-    return ReportError(kInvalidValue, "SetJPEGQuality");
-  }
-  return settings_.images.jpegQuality = value, 0;
+  return Guarded("SetJPEGQuality", [&](Context& context) {
+    if (value == 0 || value < -kMaxQuality || value > kMaxQuality) {
+      return kInvalidValue;
+    }
+    context.settings.images.jpegQuality = value;
+    return 0;
+  });
 }
-int32_t CPDF::GetJPEGQuality() { return settings_.images.jpegQuality; }
+int32_t CPDF::GetJPEGQuality() {
+  return Answer("GetJPEGQuality", [](Context& context) { return context.settings.images.jpegQuality; });
+}
 
 int32_t CPDF::SetResolution(int32_t value) {
-  if (value < 72 || value > 4800) return ReportError(kInvalidValue, "SetResolution");
-  return settings_.images.resolution = value, 0;
+  return Guarded("SetResolution", [&](Context& context) {
+    if (value < 72 || value > 4800) return kInvalidValue;
+    context.settings.images.resolution = value;
+    return 0;
+  });
 }
-int32_t CPDF::GetResolution() { return settings_.images.resolution; }
+int32_t CPDF::GetResolution() {
+  return Answer("GetResolution", [](Context& context) { return context.settings.images.resolution; });
+}
 
-int32_t CPDF::SetSaveNewImageFormat(bool value) { return doc_->images.allowResample = value, 0; }
-int32_t CPDF::GetSaveNewImageFormat() { return doc_->images.allowResample; }
-int32_t CPDF::SetUseTransparency(bool value) { return doc_->images.useTransparency = value, 0; }
-int32_t CPDF::GetUseTransparency() { return doc_->images.useTransparency; }
+int32_t CPDF::SetSaveNewImageFormat(bool value) {
+  return Guarded("SetSaveNewImageFormat",
+                 [&](Context& context) { context.doc.images.allowResample = value; });
+}
+int32_t CPDF::GetSaveNewImageFormat() {
+  return Answer("GetSaveNewImageFormat", [](Context& context) { return context.doc.images.allowResample; });
+}
+int32_t CPDF::SetUseTransparency(bool value) {
+  return Guarded("SetUseTransparency", [&](Context& context) { context.doc.images.useTransparency = value; });
+}
+int32_t CPDF::GetUseTransparency() {
+  return Answer("GetUseTransparency", [](Context& context) { return context.doc.images.useTransparency; });
+}
 
 int32_t CPDF::SetTransparentColor(uint32_t color) {
-  doc_->images.transparentColor = color;
-  doc_->images.transparentKind = doc_->gState.fillColor.kind;
-  return 0;
+  return Guarded("SetTransparentColor", [&](Context& context) {
+    context.doc.images.transparentColor = color;
+    context.doc.images.transparentKind = context.doc.gState.fillColor.kind;
+  });
 }
-uint32_t CPDF::GetTransparentColor() { return doc_->images.transparentColor; }
+uint32_t CPDF::GetTransparentColor() {
+  return Answer("GetTransparentColor", [](Context& context) { return context.doc.images.transparentColor; });
+}
 
 int32_t CPDF::SetGStateFlags(uint32_t flags, bool reset) {
-  doc_->gState.flags = reset ? flags : doc_->gState.flags | flags;
-  return 0;
+  return Guarded("SetGStateFlags", [&](Context& context) {
+    context.doc.gState.flags = reset ? flags : context.doc.gState.flags | flags;
+  });
 }
-uint32_t CPDF::GetGStateFlags() { return doc_->gState.flags; }
+uint32_t CPDF::GetGStateFlags() {
+  return Answer("GetGStateFlags", [](Context& context) { return context.doc.gState.flags; });
+}
 
 int32_t CPDF::SetUseSwapFile(bool contents, int32_t limit) {
   return SetUseSwapFileEx(contents, limit, nullptr);
@@ -64,21 +101,12 @@ int32_t CPDF::SetUseSwapFile(bool contents, int32_t limit) {
 
 // An open document that has a swap file keeps it as it is.
 int32_t CPDF::SetUseSwapFileEx(bool contents, int32_t limit, const char* folder) {
-  return Guarded("SetUseSwapFile", [&] {
-    settings_.swapContents = contents;
-    settings_.swapLimit = int64_t{1024} * std::max(limit, 0);
-    settings_.swapFolder = folder ? folder : "";
-    return openSwapFile();
+  return Guarded("SetUseSwapFile", [&](Context& context) {
+    context.settings.swapContents = contents;
+    context.settings.swapLimit = int64_t{1024} * std::max(limit, 0);
+    context.settings.swapFolder = folder ? folder : "";
+    return openSwapFile(context);
   });
-}
-
-int32_t CPDF::openSwapFile() {
-  if (doc_->swapFile || settings_.swapLimit == 0) return 0;
-  auto file = std::make_unique<TSwapFile>();
-  const char* folder = settings_.swapFolder.empty() ? nullptr : settings_.swapFolder.c_str();
-  const int32_t code = file->Create(folder, settings_.swapLimit);
-  if (code == 0) doc_->swapFile = std::move(file);
-  return code;
 }
 
 }  // namespace Vidudi

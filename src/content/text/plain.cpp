@@ -1,10 +1,12 @@
-// Text at a point, through a matrix or at an angle, continued text, and the settings that go with them.
+#include "content/text/plain.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <string>
 
-#include "content/writer/content_writer.h"
+#include "content/canvas.h"
+#include "content/fonts/select.h"
 #include "document/cpdf.h"
 #include "fontdriver/text/cjk.h"
 
@@ -34,177 +36,261 @@ bool needsReordering(char16_t c) {
                              [c](const auto& range) { return c >= range.first && c <= range.second; });
 }
 
+template <typename Text>
+constexpr bool kIsUtf16 = std::is_same_v<Text, std::u16string_view>;
+
+// Null is an empty text.
+template <typename Char>
+std::basic_string_view<Char> viewOf(const Char* text, uint32_t length) {
+  return {text, text ? length : 0};
+}
+template <typename Char>
+std::basic_string_view<Char> viewOf(const Char* text) {
+  return {text, text ? std::char_traits<Char>::length(text) : 0};
+}
+
+template <typename Text>
+DRV_FONT::TextRun writeMatrixRun(Context& context, const Matrix& matrix, Text text) {
+  if constexpr (kIsUtf16<Text>) {
+    return openWriter(context).WriteMatrixRunW(matrix, text, context.settings.bidiMode);
+  } else {
+    return openWriter(context).WriteMatrixRunA(matrix, text, context.settings.bidiMode);
+  }
+}
+
+template <typename Text>
+int32_t writeThrough(Context& context, const TPDFMatrix* matrix, Text text) {
+  if (text.empty()) return 0;
+  return matrix ? writeTextMatrix(context, *matrix, text) : kNullPointer;
+}
+
+template <typename Text>
+int32_t writeAngleText(Context& context, Text text, double angle, Point center, Point start) {
+  if (text.empty()) return 0;
+  if (const int32_t code = beginText<Text>(context); code < 0) return code;
+  const Matrix turned = turnedAbout(center, context.doc.gState.pageCoords == pcTopDown ? -angle : angle);
+  const Matrix matrix = openWriter(context).PlaceText(start.x, start.y) * turned;
+  const double width = writeMatrixRun(context, matrix, text).width;
+  if (kIsUtf16<Text>) {
+    context.doc.currPage->lastTextX = start.x + width;  // from where the next text can go on
+    context.doc.currPage->lastTextY = start.y;
+  }
+  warnOfMissingGlyphs(context);
+  return 0;
+}
+
+template <typename Text>
+int32_t addContinueText(Context& context, Text text) {
+  Point& position = context.doc.continuePosition;
+  if (const int32_t code = writeText(context, position.x, position.y, text); code < 0) return code;
+  const TGraphicState& state = context.doc.gState;
+  if (!kIsUtf16<Text> && state.font && state.font->IsVertical()) {
+    position.x += state.leading;
+  } else {
+    position.y += state.pageCoords == pcTopDown ? state.leading : -state.leading;
+  }
+  return 0;
+}
+
+const CPDFPage& openPage(Context& context) {
+  if (!context.doc.currPage) throw CDrvException(kNoOpenPage);
+  return *context.doc.currPage;
+}
+
 }  // namespace
 
-int32_t CPDF::beginText(const char* operation, bool isUtf16) {
-  const DRV_FONT::IFont* font = doc_->gState.font;
-  if (!font) return ReportError(kNoActiveFont, operation);
-  if (isUtf16 && DRV_FONT::isCJKCodePage(font->GetCodePage())) return ReportError(kNeedsAnsiForm, operation);
-  if (!HasOpenPage() || !doc_->contentWriter->HasSegments()) return 0;
-  doc_->contentWriter->DiscardPath();
-  const int32_t code = ReportError(kPathLost, operation);
-  return discarded_ || !doc_->gState.font ? code : 0;  // the callback may have ended the page
+template <typename Text>
+int32_t beginText(Context& context) {
+  const DRV_FONT::IFont* font = context.doc.gState.font;
+  if (!font) return kNoActiveFont;
+  if (kIsUtf16<Text> && DRV_FONT::isCJKCodePage(font->GetCodePage())) return kNeedsAnsiForm;
+  if (CContentWriter& page = openWriter(context); page.HasSegments()) {
+    page.DiscardPath();
+    context.Warn(kPathLost);
+  }
+  return 0;
 }
 
-template <typename Char>
-int32_t CPDF::writeText(double x, double y, const Char* text, uint32_t length) {
-  if (!text || length == 0) return 0;
-  if (const int32_t code = beginText("WriteText", sizeof(Char) == 2); code < 0) return code;
-  const int32_t code = OnPage("WriteText", [&](CContentWriter& page) {
-    if constexpr (sizeof(Char) == 1) {
-      page.WriteTextRunA(x, y, {text, length}, settings_.bidiMode);
-    } else {
-      page.WriteTextRunW(x, y, {text, length}, settings_.bidiMode);
-    }
-    return 0;
-  });
-  return code < 0 ? code : reportMissingGlyphs("WriteText");
+void warnOfMissingGlyphs(Context& context) {
+  DRV_FONT::IFont& font = activeFont(context);
+  if (font.GetNewMissingGlyphs() > 0)
+    context.Warn(kGlyphsMissing, font.GetBaseFont(), font.GetMissingGlyphs());
 }
 
-// The text stands, with replacements for the missing characters; only a caller who stops at warnings fails.
-int32_t CPDF::reportMissingGlyphs(const char* operation) {
-  DRV_FONT::IFont& font = *doc_->gState.font;
-  if (font.GetNewMissingGlyphs() == 0) return 0;
-  const int32_t code = ReportError(kGlyphsMissing, operation, font.GetBaseFont().c_str(),
-                                   static_cast<int32_t>(font.GetMissingGlyphs()));
-  return discarded_ ? code : 0;
+template <typename Text>
+int32_t writeText(Context& context, double x, double y, Text text) {
+  if (text.empty()) return 0;
+  if (const int32_t code = beginText<Text>(context); code < 0) return code;
+  if constexpr (kIsUtf16<Text>) {
+    openWriter(context).WriteTextRunW(x, y, text, context.settings.bidiMode);
+  } else {
+    openWriter(context).WriteTextRunA(x, y, text, context.settings.bidiMode);
+  }
+  warnOfMissingGlyphs(context);
+  return 0;
+}
+
+template <typename Text>
+int32_t writeTextMatrix(Context& context, const Matrix& matrix, Text text) {
+  if (text.empty()) return 0;
+  if (const int32_t code = beginText<Text>(context); code < 0) return code;
+  const DRV_FONT::IFont& font = activeFont(context);
+  // The glyphs of a column stand centred on its line.
+  writeMatrixRun(context, Matrix{.e = font.IsVertical() ? font.GetFontSize() / 2 : 0} * matrix, text);
+  return 0;
+}
+
+template <typename Text>
+double textWidth(Context& context, Text text) {
+  DRV_FONT::IFont& font = activeFont(context);
+  double width = 0;
+  if constexpr (kIsUtf16<Text>) {
+    if (DRV_FONT::isCJKCodePage(font.GetCodePage())) throw CDrvException(kNeedsAnsiForm);
+    width = font.GetTextWidthW(text, context.doc.gState.spacing);
+  } else {
+    width = font.GetTextWidth(text, context.doc.gState.spacing);
+  }
+  warnOfMissingGlyphs(context);
+  return width;
+}
+
+template int32_t beginText<std::string_view>(Context&);
+template int32_t writeText(Context&, double, double, std::string_view);
+template int32_t writeTextMatrix(Context&, const Matrix&, std::string_view);
+template double textWidth(Context&, std::string_view);
+template int32_t beginText<std::u16string_view>(Context&);
+template int32_t writeText(Context&, double, double, std::u16string_view);
+template int32_t writeTextMatrix(Context&, const Matrix&, std::u16string_view);
+template double textWidth(Context&, std::u16string_view);
+
+int32_t setTextRect(Context& context, double x, double y, double width, double height) {
+  if (!context.doc.currPage) return kNoOpenPage;
+  const double leading = context.doc.gState.leading;
+  if (height > 0 && leading > 0 && leading > height - kSlack) return kHeightBelowLeading;
+  const double top = context.doc.gState.pageCoords == pcTopDown ? context.doc.currPage->mediaBox[3] - y : y;
+  context.settings.textRect = {x, height > 0 ? top - height - kSlack : kNoLowerEdge,
+                               x + (width < 0 ? 1 : width) + kSlack, top};
+  return 0;
 }
 
 int32_t CPDF::WriteTextA(double x, double y, const char* text, uint32_t length) {
-  return writeText(x, y, text, length);
+  return Guarded("WriteText",
+                 [&](Context& context) { return writeText(context, x, y, viewOf(text, length)); });
 }
 int32_t CPDF::WriteTextW(double x, double y, const char16_t* text, uint32_t length) {
-  return writeText(x, y, text, length);
+  return Guarded("WriteText",
+                 [&](Context& context) { return writeText(context, x, y, viewOf(text, length)); });
 }
 
-template <typename Char>
-int32_t CPDF::writeTextMatrix(const TPDFMatrix* matrix, const Char* text, uint32_t length) {
-  if (!text || length == 0) return 0;
-  if (!matrix) return ReportError(kNullPointer, "WriteTextMatrix");
-  if (const int32_t code = beginText("WriteTextMatrix", sizeof(Char) == 2); code < 0) return code;
-  return OnPage("WriteTextMatrix", [&](CContentWriter& page) {
-    const DRV_FONT::IFont& font = *doc_->gState.font;
-    // The glyphs of a column stand centred on its line.
-    const TPDFMatrix start = TPDFMatrix{.e = font.IsVertical() ? font.GetFontSize() / 2 : 0} * *matrix;
-    if constexpr (sizeof(Char) == 1) {
-      page.WriteMatrixRunA(start, {text, length}, settings_.bidiMode);
-    } else {
-      page.WriteMatrixRunW(start, {text, length}, settings_.bidiMode);
-    }
-    return 0;
-  });
-}
 int32_t CPDF::WriteTextMatrixA(const TPDFMatrix* matrix, const char* text, uint32_t length) {
-  return writeTextMatrix(matrix, text, length);
+  return Guarded("WriteTextMatrix",
+                 [&](Context& context) { return writeThrough(context, matrix, viewOf(text, length)); });
 }
 int32_t CPDF::WriteTextMatrixW(const TPDFMatrix* matrix, const char16_t* text, uint32_t length) {
-  return writeTextMatrix(matrix, text, length);
+  return Guarded("WriteTextMatrix",
+                 [&](Context& context) { return writeThrough(context, matrix, viewOf(text, length)); });
 }
 
-template <typename Char>
-int32_t CPDF::writeAngleText(const Char* text, double angle, Point center, Point start) {
-  if (!text || !*text) return 0;
-  if (const int32_t code = beginText("WriteAngleText", sizeof(Char) == 2); code < 0) return code;
-  const int32_t code = OnPage("WriteAngleText", [&](CContentWriter& page) {
-    const Matrix turned = turnedAbout(center, doc_->gState.pageCoords == pcTopDown ? -angle : angle);
-    const Matrix matrix = page.PlaceText(start.x, start.y) * turned;
-    if constexpr (sizeof(Char) == 1) {
-      page.WriteMatrixRunA(matrix, text, settings_.bidiMode);
-    } else {
-      const double width = page.WriteMatrixRunW(matrix, text, settings_.bidiMode).width;
-      doc_->currPage->lastTextX = start.x + width;  // from where the next text can go on
-      doc_->currPage->lastTextY = start.y;
-    }
-    return 0;
-  });
-  return code < 0 ? code : reportMissingGlyphs("WriteAngleText");
-}
 int32_t CPDF::WriteAngleTextA(const char* text, double angle, double x, double y, double radius,
                               double yOrigin) {
-  return writeAngleText(text, angle, {x, y}, {radius, yOrigin});
+  return Guarded("WriteAngleText", [&](Context& context) {
+    return writeAngleText(context, viewOf(text), angle, {x, y}, {radius, yOrigin});
+  });
 }
 int32_t CPDF::WriteAngleTextW(const char16_t* text, double angle, double x, double y, double radius,
                               double yOrigin) {
-  return writeAngleText(text, angle, {x, y}, {radius, yOrigin});
+  return Guarded("WriteAngleText", [&](Context& context) {
+    return writeAngleText(context, viewOf(text), angle, {x, y}, {radius, yOrigin});
+  });
 }
 
-template <typename Char>
-double CPDF::textWidth(const Char* text, uint32_t length) {
-  DRV_FONT::IFont* font = doc_->gState.font;
-  if (!font) return ReportError(kNoActiveFont, "GetTextWidth"), 0;
-  if (sizeof(Char) == 2 && DRV_FONT::isCJKCodePage(font->GetCodePage())) {
-    return ReportError(kNeedsAnsiForm, "GetTextWidth");
-  }
-  if (!text) return 0;
-  double width = 0;
-  const int32_t code = Guarded("GetTextWidth", [&] {
-    if constexpr (sizeof(Char) == 1) {
-      width = font->GetTextWidth({text, length}, doc_->gState.spacing);
-    } else {
-      width = font->GetTextWidthW({text, length}, doc_->gState.spacing);
-    }
-    return 0;
-  });
-  if (code == 0) reportMissingGlyphs("GetTextWidth");
-  return width;
+int32_t CPDF::AddContinueTextA(const char* text) {
+  return Guarded("WriteText", [&](Context& context) { return addContinueText(context, viewOf(text)); });
 }
-double CPDF::GetTextWidthA(const char* text, uint32_t length) { return textWidth(text, length); }
-double CPDF::GetTextWidthW(const char16_t* text, uint32_t length) { return textWidth(text, length); }
+int32_t CPDF::AddContinueTextW(const char16_t* text) {
+  return Guarded("WriteText", [&](Context& context) { return addContinueText(context, viewOf(text)); });
+}
+
+double CPDF::GetTextWidthA(const char* text, uint32_t length) {
+  return Answer("GetTextWidth", [&](Context& context) { return textWidth(context, viewOf(text, length)); });
+}
+double CPDF::GetTextWidthW(const char16_t* text, uint32_t length) {
+  double width = 0;
+  const int32_t code =
+      Guarded("GetTextWidth", [&](Context& context) { width = textWidth(context, viewOf(text, length)); });
+  return code == kNeedsAnsiForm ? code : width;
+}
 
 double CPDF::GetLastTextPosX() {
-  return HasOpenPage() ? doc_->currPage->lastTextX : ReportError(kNoOpenPage, "GetLastTextPosX");
+  return AnswerOrCode("GetLastTextPosX", [](Context& context) { return openPage(context).lastTextX; });
 }
 double CPDF::GetLastTextPosY() {
-  return HasOpenPage() ? doc_->currPage->lastTextY : ReportError(kNoOpenPage, "GetLastTextPosY");
+  return AnswerOrCode("GetLastTextPosY", [](Context& context) { return openPage(context).lastTextY; });
 }
 
 int32_t CPDF::BeginContinueText(double x, double y) {
-  if (!doc_->gState.font) return ReportError(kNoActiveFont, "BeginContinueText");
-  if (doc_->gState.leading == 0) doc_->gState.leading = static_cast<float>(doc_->gState.font->GetFontSize());
-  continuePosition_ = {x, y};
-  return 0;
+  return Guarded("BeginContinueText", [&](Context& context) {
+    const double size = activeFont(context).GetFontSize();
+    if (context.doc.gState.leading == 0) context.doc.gState.leading = static_cast<float>(size);
+    context.doc.continuePosition = {x, y};
+  });
 }
-
-template <typename Char>
-int32_t CPDF::addContinueText(const Char* text) {
-  const auto length = text ? static_cast<uint32_t>(std::char_traits<Char>::length(text)) : 0;
-  const int32_t code = writeText(continuePosition_.x, continuePosition_.y, text, length);
-  if (code < 0) return code;
-  const double step = doc_->gState.leading;
-  if (sizeof(Char) == 1 && doc_->gState.font && doc_->gState.font->IsVertical()) {
-    return continuePosition_.x += step, 0;
-  }
-  continuePosition_.y += doc_->gState.pageCoords == pcTopDown ? step : -step;
-  return 0;
-}
-int32_t CPDF::AddContinueTextA(const char* text) { return addContinueText(text); }
-int32_t CPDF::AddContinueTextW(const char16_t* text) { return addContinueText(text); }
 int32_t CPDF::EndContinueText() { return 0; }  // closes nothing; scripts call it for symmetry
 
 int32_t CPDF::SetCharacterSpacing(double value) {
-  return doc_->gState.spacing.character = static_cast<float>(value), 0;
+  return Guarded("SetCharacterSpacing",
+                 [&](Context& context) { context.doc.gState.spacing.character = static_cast<float>(value); });
 }
-double CPDF::GetCharacterSpacing() { return doc_->gState.spacing.character; }
+double CPDF::GetCharacterSpacing() {
+  return Answer("GetCharacterSpacing", [](Context& context) { return context.doc.gState.spacing.character; });
+}
 int32_t CPDF::SetWordSpacing(double value) {
-  return doc_->gState.spacing.word = static_cast<float>(value), 0;
+  return Guarded("SetWordSpacing",
+                 [&](Context& context) { context.doc.gState.spacing.word = static_cast<float>(value); });
 }
-double CPDF::GetWordSpacing() { return doc_->gState.spacing.word; }
+double CPDF::GetWordSpacing() {
+  return Answer("GetWordSpacing", [](Context& context) { return context.doc.gState.spacing.word; });
+}
 int32_t CPDF::SetTextScaling(double percent) {
-  if (!(percent > 0)) return ReportError(kInvalidValue, "SetTextScaling");
-  return doc_->gState.spacing.scaling = static_cast<float>(percent), 0;
+  return Guarded("SetTextScaling", [&](Context& context) {
+    if (!(percent > 0)) return kInvalidValue;
+    context.doc.gState.spacing.scaling = static_cast<float>(percent);
+    return 0;
+  });
 }
-double CPDF::GetTextScaling() { return doc_->gState.spacing.scaling; }
-int32_t CPDF::SetLeading(double value) { return doc_->gState.leading = static_cast<float>(value), 0; }
-double CPDF::GetLeading() { return doc_->gState.leading; }
-int32_t CPDF::SetTextRise(double value) { return doc_->gState.textRise = static_cast<float>(value), 0; }
-double CPDF::GetTextRise() { return doc_->gState.textRise; }
-int32_t CPDF::SetTextDrawMode(int32_t mode) { return doc_->gState.textDrawMode = mode, 0; }
-int32_t CPDF::GetTextDrawMode() { return doc_->gState.textDrawMode; }
+double CPDF::GetTextScaling() {
+  return Answer("GetTextScaling", [](Context& context) { return context.doc.gState.spacing.scaling; });
+}
+int32_t CPDF::SetLeading(double value) {
+  return Guarded("SetLeading",
+                 [&](Context& context) { context.doc.gState.leading = static_cast<float>(value); });
+}
+double CPDF::GetLeading() {
+  return Answer("GetLeading", [](Context& context) { return context.doc.gState.leading; });
+}
+int32_t CPDF::SetTextRise(double value) {
+  return Guarded("SetTextRise",
+                 [&](Context& context) { context.doc.gState.textRise = static_cast<float>(value); });
+}
+double CPDF::GetTextRise() {
+  return Answer("GetTextRise", [](Context& context) { return context.doc.gState.textRise; });
+}
+int32_t CPDF::SetTextDrawMode(int32_t mode) {
+  return Guarded("SetTextDrawMode", [&](Context& context) { context.doc.gState.textDrawMode = mode; });
+}
+int32_t CPDF::GetTextDrawMode() {
+  return Answer("GetTextDrawMode", [](Context& context) { return context.doc.gState.textDrawMode; });
+}
 int32_t CPDF::SetBidiMode(int32_t mode) {
-  if (mode < bmLeftToRight || mode > bmNone) return ReportError(kUnknownConstant, "SetBidiMode");
-  return settings_.bidiMode = mode, 0;
+  return Guarded("SetBidiMode", [&](Context& context) {
+    if (mode < bmLeftToRight || mode > bmNone) return kUnknownConstant;
+    context.settings.bidiMode = mode;
+    return 0;
+  });
 }
-int32_t CPDF::GetBidiMode() { return settings_.bidiMode; }
+int32_t CPDF::GetBidiMode() {
+  return Answer("GetBidiMode", [](Context& context) { return context.settings.bidiMode; });
+}
 int32_t CPDF::IsBidiText(const char16_t* text) {
   const std::u16string_view characters = text ? text : u"";
   const auto found = std::ranges::find_if(characters, needsReordering);
@@ -212,25 +298,29 @@ int32_t CPDF::IsBidiText(const char16_t* text) {
 }
 
 int32_t CPDF::SetTextRect(double x, double y, double width, double height) {
-  return OnPage("SetTextRect", [&](CContentWriter&) {
-    const double leading = doc_->gState.leading;
-    if (height > 0 && leading > 0 && leading > height - kSlack) return kHeightBelowLeading;
-    const double top = doc_->gState.pageCoords == pcTopDown ? doc_->currPage->mediaBox[3] - y : y;
-    settings_.textRect = {x, height > 0 ? top - height - kSlack : kNoLowerEdge,
-                          x + (width < 0 ? 1 : width) + kSlack, top};
+  return Guarded("SetTextRect", setTextRect, x, y, width, height);
+}
+int32_t CPDF::GetTextRect(double* left, double* bottom, double* right, double* top) {
+  return Guarded("GetTextRect", [&](Context& context) {
+    if (!left || !bottom || !right || !top) return kNullPointer;
+    const Box& rect = context.settings.textRect;
+    *left = rect[0];
+    *bottom = rect[1];
+    *right = rect[2];
+    *top = rect[3];
     return 0;
   });
 }
-int32_t CPDF::GetTextRect(double* left, double* bottom, double* right, double* top) {
-  if (!left || !bottom || !right || !top) return ReportError(kNullPointer, "GetTextRect");
-  const Box& rect = settings_.textRect;
-  return *left = rect[0], *bottom = rect[1], *right = rect[2], *top = rect[3], 0;
-}
 
 int32_t CPDF::SetTabLen(int32_t spaces) {
-  if (spaces < 1 || spaces > 256) return ReportError(kInvalidValue, "SetTabLen");
-  return settings_.tabLength = spaces, 0;
+  return Guarded("SetTabLen", [&](Context& context) {
+    if (spaces < 1 || spaces > 256) return kInvalidValue;
+    context.settings.tabLength = spaces;
+    return 0;
+  });
 }
-int32_t CPDF::GetTabLen() { return settings_.tabLength; }
+int32_t CPDF::GetTabLen() {
+  return Answer("GetTabLen", [](Context& context) { return context.settings.tabLength; });
+}
 
 }  // namespace Vidudi

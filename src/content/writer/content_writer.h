@@ -143,7 +143,7 @@ class CContentWriter : public PageWriter {
   // Ends the content: writes what is held back and closes every open "q" and layer.
   void CloseContent();
   // 0, or the code of a write that has failed.
-  int32_t GetError() const;
+  int32_t GetError() const override;
 
   // For tests: nothing counts as being in effect, which must not change the picture.
   static inline bool forgetsState = false;

@@ -134,7 +134,10 @@ class Decompressor {
   }
 
   bool take(uint32_t code) {
-    if (code == clear_) return reset(), true;
+    if (code == clear_) {
+      reset();
+      return true;
+    }
     if (code == clear_ + 1) return false;
     if (previous_ == kNone) {
       if (code > clear_) return true;  // nothing has been defined yet that it could mean

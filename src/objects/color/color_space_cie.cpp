@@ -53,7 +53,10 @@ size_t CCalGrayColorSpace::Convert(const uint8_t* in, ColorTarget to, uint8_t* o
   const uint32_t rgb = cie().RelativeToRGB(light, light, light);
   const uint8_t bytes[3] = {static_cast<uint8_t>(rgb), static_cast<uint8_t>(rgb >> 8),
                             static_cast<uint8_t>(rgb >> 16)};
-  if (to == ColorTarget::RGB) return std::copy(bytes, bytes + 3, out), 3;
+  if (to == ColorTarget::RGB) {
+    std::copy(bytes, bytes + 3, out);
+    return 3;
+  }
   return DeviceSpaceFor(1).Convert(&bytes[1], to, out);
 }
 

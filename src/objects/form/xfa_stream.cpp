@@ -8,7 +8,10 @@ namespace Vidudi {
 
 int32_t WriteXFA(KeyWriter& form, const XFAPackets& packets) {
   if (packets.empty()) return 0;
-  if (packets.size() == 1) return form.Ref("/XFA", packets[0].get()), 0;
+  if (packets.size() == 1) {
+    form.Ref("/XFA", packets[0].get());
+    return 0;
+  }
   const auto hasNoName = [](const auto& packet) { return packet->name.empty(); };
   if (std::any_of(packets.begin(), packets.end(), hasNoName)) return kUnknownError;
   form.Raw("/XFA[");

@@ -23,10 +23,10 @@
 #include "objects/core/key_writer.h"
 #include "objects/core/stream_object.h"
 #include "objects/image/image_color_spaces.h"
-#include "objects/image/image_info.h"
 #include "objects/image/image_store.h"
 #include "objects/page/page_swap.h"
 #include "public/constants.h"
+#include "public/records/images.h"
 
 namespace Vidudi {
 
@@ -59,7 +59,7 @@ class CPDFImage : public DEDIRO::CBaseResource, public DEDIRO::CImage {
   int32_t WriteObject(ObjectWriter& writer) override;
   void VisitParts(const PartVisitor& visit) override;
 
-  // For those who read page content (objects/image/image_info.h). Throws CDrvException.
+  // For those who read page content (public/records/images.h). Throws CDrvException.
   void FillImageInfo(TPDFImage& info, uint32_t flags);
   // The pixels of the last FillImageInfo; without any when they were not decoded.
   DEDIRO::TImageBuffer& GetDecoded() { return decoded_; }

@@ -1,5 +1,5 @@
 // Images for those who read page content: described, and decoded as far as they ask.
-#include "objects/image/image_info.h"
+#include "public/records/images.h"
 
 #include <algorithm>
 #include <bit>

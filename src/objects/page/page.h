@@ -47,6 +47,8 @@ class PageContent : public CPDFStreamObj {
 class PageWriter {
  public:
   virtual ~PageWriter() = default;
+  // Negative once something that was drawn has been lost.
+  virtual int32_t GetError() const = 0;
 };
 
 class CPDFPage : public DEDIRO::CBaseResource, public PageResources {

@@ -53,7 +53,8 @@ HostString* encodingAt(HostObject* object, intptr_t index) {
   if (tables && index >= 0 && index < std::ssize(tables->encoding)) {
     return BuildHostStringUTF16(std::u16string_view(tables->encoding).substr(index, 1)).release();
   }
-  return RaiseOutOfBoundsException("index out of bounds"), nullptr;
+  RaiseOutOfBoundsException("index out of bounds");
+  return nullptr;
 }
 
 float widthAt(HostObject* object, intptr_t index) {

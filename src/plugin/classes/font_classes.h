@@ -3,7 +3,7 @@
 #pragma once
 
 #include "plugin/script_values.h"
-#include "public/records.h"
+#include "public/records/fonts.h"
 
 namespace plugin {
 

@@ -32,7 +32,10 @@ template <const auto& Enumerate, auto Callback>
 intptr_t enumerate(HostObject* object) {
   const ObjectRef running(object);
   IPDF* engine = pdfData(object).engine;
-  if (!engine) return RaiseNotInitializedFunction(object), 0;
+  if (!engine) {
+    RaiseNotInitializedFunction(object);
+    return 0;
+  }
   return Enumerate(engine, object, Callback);
 }
 template <const auto& Enumerate>

@@ -1,17 +1,15 @@
-// TPDFImage: an image as a caller receives it, described and, as far as it was asked for, decoded.
+// An image as a caller receives it, described and, as far as it was asked for, decoded.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 
-#include "foundation/object.h"
 #include "public/constants.h"
 
 namespace Vidudi {
 
-class CPDFImage;
-
-// Pointers lead into the image, and hold until it is asked again or changed.
+// Pointers lead into the image, and hold until it is asked again or changed. Those without a type are
+// handles.
 struct TPDFImage {
   const uint8_t* Buffer = nullptr;
   size_t BufSize = 0;
@@ -32,14 +30,14 @@ struct TPDFImage {
   bool Interpolate = false;
   bool Transparent = false;            // something of it is left out: a colour, or what a mask says
   const uint8_t* ColorMask = nullptr;  // the least and the greatest transparent value of each component
-  CPDFImage* MaskImage = nullptr;
-  CPDFImage* SoftMask = nullptr;
+  void* MaskImage = nullptr;
+  void* SoftMask = nullptr;
   int32_t Intent = 4;                // 4: none
   int32_t SMaskInData = 0x7FFFFFFF;  // this: none
-  DEDIRO::CBaseObject* OC = nullptr;
+  void* OC = nullptr;
   const uint8_t* Metadata = nullptr;
   size_t MetadataSize = 0;
-  CPDFImage* Image = nullptr;
+  void* Image = nullptr;
   float ResolutionX = 0;  // where it is drawn, dots per inch; the caller knows
   float ResolutionY = 0;
 };

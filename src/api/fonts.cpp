@@ -1,0 +1,46 @@
+// The flat functions that take a font in place of an instance.
+#include "api/rbpdf.h"
+#include "content/fonts/describe.h"
+#include "document/context.h"
+
+namespace Vidudi::api {
+
+int32_t rbpdfGetFont(const void* font, TPDFFont* record) {
+  const LiveFont live = FindLiveFont(font);
+  if (!live.font || !record) return 0;
+  return codeOf([&] { *record = DescribeFont(live); }) == 0;
+}
+
+double rbpdfGetSpaceWidth(const void* font, double fontSize) {
+  const LiveFont live = FindLiveFont(font);
+  return live.font ? live.font->GetSpaceWidth(fontSize) : 0;
+}
+
+int32_t rbpdfTranslateRawCode(const void* font, const char* codes, uint32_t length, double* width,
+                              char16_t* text, uint32_t* textLength, uint32_t* decoded, float charSpacing,
+                              float wordSpacing, float textScale) {
+  constexpr size_t kRoom = 32;
+  const LiveFont live = FindLiveFont(font);
+  if (!live.font || !codes || !width || !text || !textLength || !decoded) return 0;
+  std::u16string characters;
+  const int32_t taken = codeOf([&] {
+    const DRV_FONT::TextSpacing spacing = {charSpacing, wordSpacing, textScale};
+    return static_cast<int32_t>(live.font->MeasureNextChar({codes, length}, *width, characters, spacing));
+  });
+  if (taken < 0) return 0;
+  *textLength = static_cast<uint32_t>(characters.copy(text, kRoom));
+  *decoded = !characters.empty();
+  return taken;
+}
+
+int32_t rbpdfTranslateString(const void* font, const char* codes, uint32_t length, char16_t* text,
+                             uint32_t capacity) {
+  const LiveFont live = FindLiveFont(font);
+  if (!live.font || !codes || !text) return 0;
+  std::u16string characters;
+  if (codeOf([&] { live.font->MeasureTextUnicode({codes, length}, characters, {}); }) < 0) return 0;
+  characters.copy(text, capacity);
+  return static_cast<int32_t>(characters.size());
+}
+
+}  // namespace Vidudi::api

@@ -1,0 +1,38 @@
+// Choosing the font of the following text. pdffonts/manager.h finds and loads it. Each function that selects
+// a font gives its handle or a negative code.
+#pragma once
+
+#include <string_view>
+
+#include "document/context.h"
+
+namespace Vidudi {
+
+struct FontOptions {
+  uint32_t style = fsNone;
+  double size = 12;
+  bool embed = false;
+  int32_t codePage = cp1252;
+};
+
+// Throws kNoActiveFont.
+DRV_FONT::IFont& activeFont(Context& context);
+
+// By family, or as SetFontSelMode says by PostScript name.
+int32_t setFont(Context& context, std::string_view name, const FontOptions& options);
+int32_t setFont(Context& context, std::u16string_view name, const FontOptions& options);
+// By either, whatever their case and spaces.
+int32_t setFontEx(Context& context, std::string_view name, const FontOptions& options);
+int32_t setFontEx(Context& context, std::u16string_view name, const FontOptions& options);
+
+// Makes a font of the document the active one, and emulates what it lacks of the style. Without a page it
+// only gets its resource name. `options` tell the style and whether embedding was asked for.
+int32_t activateFont(Context& context, DRV_FONT::IFont& font, const FontOptions& options);
+
+// 0 or a negative code. The size stays with another font.
+int32_t changeFont(Context& context, uint32_t handle);
+int32_t changeFontSize(Context& context, double size);
+// Where the active font has no such style, its text is slanted or drawn with an outline.
+void emulateStyle(Context& context, uint32_t style);
+
+}  // namespace Vidudi

@@ -1,0 +1,10 @@
+// Colour spaces, graphics-state objects and output intents: what callers pass in and receive.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "public/constants.h"
+#include "public/records/common.h"
+
+namespace Vidudi {}  // namespace Vidudi

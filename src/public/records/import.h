@@ -1,0 +1,10 @@
+// Reading other PDF and FDF files: what callers pass in and receive.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "public/constants.h"
+#include "public/records/common.h"
+
+namespace Vidudi {}  // namespace Vidudi

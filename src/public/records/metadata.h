@@ -1,0 +1,10 @@
+// Document information, page labels, viewer preferences and print settings: what callers pass in and receive.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "public/constants.h"
+#include "public/records/common.h"
+
+namespace Vidudi {}  // namespace Vidudi
