@@ -63,7 +63,7 @@ uint32_t IFont::ChangeStyle(bool keepFileStyle, uint32_t style) {
   return metrics_.style = keepFileStyle ? metrics_.fileStyle | (style & kLines) : style;
 }
 
-double IFont::GetSpaceWidth(double size) const { return spaceWidth_ * (size < 0.001 ? 1000 : size) / 1000; }
+double IFont::GetSpaceWidth(double size) const { return spaceWidth() * (size < 0.001 ? 1000 : size) / 1000; }
 
 // Code pages.
 
@@ -108,13 +108,38 @@ void IFont::startCIDFont(int32_t asked, int32_t codePage, const EncodingMap& enc
   spaceCode_ = record ? record->code : uint16_t{0};
 }
 
+void IFont::startImportedFont(int32_t codePage, const EncodingMap& encoding,
+                              std::span<const float, 256> widths) {
+  std::array<uint16_t, 256> whole;
+  std::ranges::transform(widths, whole.begin(), [](float width) {
+    return static_cast<uint16_t>(width > 0 ? std::min(width + 0.5f, 65535.0f) : 0.0f);
+  });
+  startSingleByteFont(codePage, codePage, encoding, whole, true);
+  widths_.assign(widths.begin(), widths.end());
+}
+
+void IFont::startImportedType0Font() {
+  codePage_ = baseCodePage_ = cpUnicode;
+  conversion_ = ConversionKind::ImportedCMap;
+}
+
+uint32_t IFont::shareNumber(IFont& replacement, uint32_t next, bool defer, bool assign) {
+  next = replacement.AssignNumber(next, defer, assign);
+  if (replacement.IsPending()) SetPending();
+  if (replacement.IsNumbered()) {
+    SetNumber(replacement.GetNumber());
+    SetNumbered();
+  }
+  return next;
+}
+
 void IFont::setCodeWidth(uint8_t code, uint16_t width) {
   codeStates_[code] = (codeStates_[code] & ~kWidth) | width;
   widths_[code] = width;
 }
 
 bool IFont::SetCodePage(int32_t codePage) {
-  if (!IsCIDKeyed() || cmaps_) return false;
+  if (!IsCIDKeyed() || cmaps_ || imported_) return false;
   codePage_ = codePage;
   conversion_ = conversionFor(codePage);
   return true;

@@ -55,6 +55,7 @@ enum class ConversionKind : int32_t {
   DoubleByte,    // the font's own CJK codes: a byte from 0x81 on begins a code of two
   GlyphIndexes,  // numbers of glyphs
   ExternalCMap,  // codes of a CMap that the caller chose
+  ImportedCMap,  // Unicode, for which a Type 0 font of an imported document knows the codes
 };
 
 // What the graphics state adds to the widths of the glyphs; the scaling is a percentage.
@@ -101,6 +102,12 @@ class IFont : public DEDIRO::CBaseResource {
   // Searches for a font that is loaded already pass this one by.
   bool IsHiddenFromLookup() const { return hidden_; }
   void HideFromLookup() { hidden_ = true; }
+  // It was taken over from an imported document.
+  bool IsImported() const { return imported_; }
+  void SetImported() { imported_ = true; }
+  // The conformance check marks the fonts whose text can be seen.
+  bool ShowsVisibleText() const { return showsVisibleText_; }
+  void SetShowsVisibleText() { showsVisibleText_ = true; }
 
   // Code pages.
   int32_t GetCodePage() const { return codePage_; }          // as asked for
@@ -111,10 +118,11 @@ class IFont : public DEDIRO::CBaseResource {
   // Takes Unicode and everything that is converted to it.
   bool IsCIDKeyed() const { return IsCIDFont() && conversion_ != ConversionKind::DoubleByte; }
   bool TakesUnicode() const {
-    return conversion_ == ConversionKind::SingleByte || conversion_ == ConversionKind::Unicode;
+    return conversion_ == ConversionKind::SingleByte || conversion_ == ConversionKind::Unicode ||
+           conversion_ == ConversionKind::ImportedCMap;
   }
   const TCMapPair* GetExtCMap() const { return cmaps_; }  // null except with code page cpExtCMap
-  bool IsVertical() const { return cmaps_ && cmaps_->encoding && cmaps_->encoding->GetWMode() == 1; }
+  virtual bool IsVertical() const { return cmaps_ && cmaps_->encoding && cmaps_->encoding->GetWMode() == 1; }
   // 8-bit text is Hebrew, which the caller puts into visual order before writing.
   bool IsBidi() const { return isHebrewCodePage(codePage_); }
   const EncodingMap& GetEncodingMap() const { return encoding_; }  // the character of each byte code
@@ -171,6 +179,12 @@ class IFont : public DEDIRO::CBaseResource {
 
   // The codes as they stand in the strings of the document.
   virtual DecodedCode DecodeCode(std::string_view codes) const;
+  // False for an imported Type 0 font that cannot tell what any of its codes mean.
+  virtual bool KnowsCharacters() const { return true; }
+  // An imported font reads its CMaps now, and not with the first code, and throws what is wrong with them.
+  virtual void BuildWidths() {}
+  // An imported font opens its program, to embed only what AddUsedCodes asks for.
+  virtual void LoadFont() {}
   double GetTextWidthA(std::string_view codes, const TextSpacing& spacing) const;
   // Measures the first code and returns the bytes it takes; 0 for an empty text.
   size_t MeasureNextChar(std::string_view codes, double& width, std::u16string& text,
@@ -179,7 +193,7 @@ class IFont : public DEDIRO::CBaseResource {
   double MeasureTextUnicode(std::string_view codes, std::u16string& text, const TextSpacing& spacing) const;
   // Records codes as used, as if they had been written. A code without a glyph throws kMissingGlyph. CID
   // fonts have recorded theirs.
-  void AddUsedCodes(std::string_view codes);
+  virtual void AddUsedCodes(std::string_view codes);
 
   // Makes a font with one byte a code fit for text that is not known yet: all its codes count as used.
   // InitEncoding is for the fonts of form fields, which share the document's PDFDocEncoding object.
@@ -201,6 +215,15 @@ class IFont : public DEDIRO::CBaseResource {
                            const std::array<uint16_t, 256>& widths, bool recordUse);
   // Two bytes a code. Needs the glyph manager; the default glyph and the space are used from now on.
   void startCIDFont(int32_t asked, int32_t codePage, const EncodingMap& encoding, const TCMapPair* cmaps);
+
+  // Imported fonts, which have no glyph manager. Their widths need not be whole numbers.
+  void startImportedFont(int32_t codePage, const EncodingMap& encoding, std::span<const float, 256> widths);
+  void startImportedType0Font();
+  // The code of a character in such a Type 0 font; empty when it has none.
+  virtual std::string_view encodeCharacter(char32_t character) const { return {}; }
+  virtual float spaceWidth() const { return spaceWidth_; }  // thousandths of an em
+  // For AssignNumber of a font that another one replaces: references to it reach the dictionary of that one.
+  uint32_t shareNumber(IFont& replacement, uint32_t next, bool defer, bool assign);
 
   // A byte code is used for the first time. False when the font has no glyph for it.
   virtual bool AddCode(uint8_t code) { return true; }
@@ -248,6 +271,9 @@ class IFont : public DEDIRO::CBaseResource {
   TextRun writeText(DEDIRO::CStream& out, Text text, const TextSpacing& spacing);
   template <class Text>
   double measureText(Text text, const TextSpacing& spacing);
+  // An imported Type 0 font; without an output it only measures.
+  TextSum writeImported(DEDIRO::CStream* out, std::u16string_view text, double wordSpacing);
+  TextSum writeImported(DEDIRO::CStream* out, std::string_view text, double wordSpacing);
   void WriteKerningClamped(DEDIRO::CStream& out, int64_t wanted, double natural, double& carry) const;
 
   // CID fonts. A used glyph is found by its key: the character, the CID of an external CMap, or the font's
@@ -263,6 +289,8 @@ class IFont : public DEDIRO::CBaseResource {
   DEDIRO::NameHashes baseFontHashes_{};
   DEDIRO::HashedNameList familyNames_;
   bool hidden_ = false;
+  bool imported_ = false;
+  bool showsVisibleText_ = false;
   bool restrictionReported_ = false;
 
   double size_ = 10;

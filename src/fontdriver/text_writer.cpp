@@ -6,6 +6,7 @@
 #include "fontdriver/text/cjk.h"
 #include "fontdriver/text/unicode.h"
 #include "foundation/syntax/plain_writer.h"
+#include "foundation/text/encoding.h"
 
 namespace DRV_FONT {
 namespace {
@@ -273,12 +274,41 @@ void CIDTextWriter::writeCMapCodes(Text text) {
   }
 }
 
+// Type 0 fonts of imported documents.
+
+IFont::TextSum IFont::writeImported(DEDIRO::CStream* out, std::u16string_view text, double wordSpacing) {
+  TextSum sum;
+  for (const char32_t character : Utf16ToUtf32(text)) {
+    const std::string_view code = encodeCharacter(character);
+    if (code.empty()) {
+      AddMissingChar(character);
+      continue;
+    }
+    const DecodedCode decoded = DecodeCode(code);
+    sum.width += static_cast<uint64_t>(std::clamp(decoded.width + 0.5f, 0.0f, 65535.0f));
+    ++sum.characters;
+    if (character == kSpace) ++sum.spaces;
+    if (!out) continue;
+    AddUsedCodes(code);
+    DEDIRO::WriteEscaped(*out, code);
+    // Readers add the word spacing to a space of one byte only.
+    if (character == kSpace && !decoded.isSpace && wordSpacing != 0) out->Printf(")%.1f(", -wordSpacing);
+  }
+  return sum;
+}
+
+IFont::TextSum IFont::writeImported(DEDIRO::CStream* out, std::string_view text, double wordSpacing) {
+  return writeImported(out, DEDIRO::AnsiToUnicode(text), wordSpacing);
+}
+
 // All fonts.
 
 template <class Text>
 double IFont::measureText(Text text, const TextSpacing& spacing) {
   TextSum sum;
-  if (IsCIDFont()) {
+  if (conversion_ == ConversionKind::ImportedCMap) {
+    sum = writeImported(nullptr, text, 0);
+  } else if (IsCIDFont()) {
     CIDTextWriter writer(*this, nullptr, 0);
     writer.write(text);
     sum = writer.sum();
@@ -301,6 +331,11 @@ double IFont::GetTextWidthW(std::u16string_view text, const TextSpacing& spacing
 
 template <class Text>
 TextRun IFont::writeText(DEDIRO::CStream& out, Text text, const TextSpacing& spacing) {
+  if (conversion_ == ConversionKind::ImportedCMap) {
+    const int64_t start = out.GetSize();
+    const TextSum sum = writeImported(&out, text, spacing.word / scale_);
+    return {widthOf(sum, sum.characters, spacing), sum.spaces, out.GetSize() - start};
+  }
   if (IsCIDFont()) {
     const int64_t start = out.GetSize();
     CIDTextWriter writer(*this, &out, spacing.word / scale_);
@@ -451,8 +486,9 @@ double IFont::MeasureTextUnicode(std::string_view codes, std::u16string& text,
 
 double IFont::GetTextWidthA(std::string_view codes, const TextSpacing& spacing) const {
   std::u16string text;
-  return MeasureTextUnicode(
-      codes.substr(0, IsCIDFont() && !cmaps_ ? codes.size() & ~size_t{1} : codes.size()), text, spacing);
+  const bool hasPairs = IsCIDFont() && !cmaps_ && !imported_;
+  return MeasureTextUnicode(codes.substr(0, hasPairs ? codes.size() & ~size_t{1} : codes.size()), text,
+                            spacing);
 }
 
 }  // namespace DRV_FONT

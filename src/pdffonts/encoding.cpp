@@ -28,6 +28,10 @@ std::string_view EncodingGlyphName(char16_t character) {
   return DRV_FONT::UnicodeToGlyphName(character);
 }
 
+int32_t BaseEncodingToCodePage(BaseEncoding base) {
+  return base == BaseEncoding::WinAnsi ? cp1252 : base == BaseEncoding::MacRoman ? cpMacRoman : cpAdobeStd;
+}
+
 // Without a base the differences are those from StandardEncoding.
 std::unique_ptr<CPDFEncoding> CPDFEncoding::PDFDoc() {
   auto encoding = std::make_unique<CPDFEncoding>();
@@ -52,6 +56,22 @@ void CPDFEncoding::Add(uint8_t code, std::string_view name) {
 
 std::string_view CPDFEncoding::BaseName() const {
   return base == BaseEncoding::None ? std::string_view() : kBaseNames[static_cast<size_t>(base)];
+}
+
+std::string_view CPDFEncoding::GlyphName(uint8_t code) const {
+  for (auto run = differences.rbegin(); run != differences.rend(); ++run) {
+    const auto place = static_cast<size_t>(code - run->firstCode);
+    if (place >= run->names.size() || run->names[place].empty()) continue;
+    return std::string_view(run->names[place].text()).substr(1);
+  }
+  if (base != BaseEncoding::WinAnsi && base != BaseEncoding::MacRoman) return {};
+  DRV_FONT::EncodingMap characters{};
+  DRV_FONT::InitCodePageMap(BaseEncodingToCodePage(base), 0, characters);
+  return characters[code] != 0 ? EncodingGlyphName(characters[code]) : std::string_view();
+}
+
+void CPDFEncoding::WriteEntry(KeyWriter& font) const {
+  IsObject() ? font.Ref("/Encoding", this) : font.Name("/Encoding", BaseName());
 }
 
 int32_t CPDFEncoding::WriteObject(ObjectWriter& writer) {

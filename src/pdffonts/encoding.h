@@ -6,8 +6,9 @@
 #include <string_view>
 #include <vector>
 
+#include "fontdriver/text/code_pages.h"
 #include "foundation/object.h"
-#include "objects/core/object_writer.h"
+#include "objects/core/key_writer.h"
 #include "objects/core/pdf_name.h"
 
 namespace Vidudi {
@@ -17,6 +18,8 @@ std::string_view EncodingGlyphName(char16_t character);
 
 // The encoding that the differences change.
 enum class BaseEncoding : int32_t { WinAnsi, MacRoman, MacExpert, None };
+// That of StandardEncoding for a base without one of its own.
+int32_t BaseEncodingToCodePage(BaseEncoding base);
 
 class CPDFEncoding : public DEDIRO::CBaseObject {
  public:
@@ -34,10 +37,30 @@ class CPDFEncoding : public DEDIRO::CBaseObject {
   // "/WinAnsiEncoding"; empty for a base that has no name.
   std::string_view BaseName() const;
 
+  // The glyph of a code, without the "/"; empty where neither the differences nor a Latin base name one.
+  std::string_view GlyphName(uint8_t code) const;
+  // Gives the codes of the differences what `characterOf` makes of their names, unless that is 0.
+  template <class CharacterOf>
+  void ApplyDifferences(DRV_FONT::EncodingMap& characters, CharacterOf characterOf) const;
+
+  // /Encoding of a font: without differences the name of the base is enough.
+  bool IsObject() const { return !differences.empty(); }
+  void WriteEntry(KeyWriter& font) const;
   int32_t WriteObject(ObjectWriter& writer) override;
 
   BaseEncoding base;
   std::vector<Run> differences;
 };
+
+template <class CharacterOf>
+void CPDFEncoding::ApplyDifferences(DRV_FONT::EncodingMap& characters, CharacterOf characterOf) const {
+  for (const Run& run : differences) {
+    for (size_t i = 0; i < run.names.size() && run.firstCode + i < characters.size(); ++i) {
+      if (run.names[i].empty()) continue;
+      const char16_t character = characterOf(std::string_view(run.names[i].text()).substr(1));
+      if (character) characters[run.firstCode + i] = character;
+    }
+  }
+}
 
 }  // namespace Vidudi

@@ -3,6 +3,7 @@
 
 #include "foundation/text/encoding.h"
 #include "pdffonts/host_font.h"
+#include "pdffonts/to_unicode.h"
 
 namespace Vidudi {
 namespace {
@@ -11,7 +12,6 @@ using DEDIRO::CStream;
 using DRV_FONT::TGlyph;
 
 constexpr int32_t kDefaultWidth = 1000;  // of a CID font without /DW
-constexpr size_t kLongestBlock = 100;    // entries of a section of a CMap
 
 std::string withoutSpaces(std::string text) {
   std::erase(text, ' ');
@@ -80,7 +80,8 @@ void CPDFFontBase::VisitParts(const PartVisitor& visit) {
   visitIf(hasEncodingObject(), &encoding_);
   visitIf(IsCIDFont(), &descendant_);
   visitIf(hasExternalCMap, hasExternalCMap ? source_.cmaps->program() : nullptr);
-  visitIf(hasToUnicode(), &toUnicode_);
+  visit(keptToUnicode_);
+  visitIf(!keptToUnicode_ && hasToUnicode(), &toUnicode_);
   visitIf(IsCIDFont() && embedded_, &cidSet_);
   visitIf(hasGlyphMap(), &glyphMap_);
   visitIf(embedded_, &fontFile_);
@@ -133,7 +134,7 @@ void CPDFFontBase::writeSimpleFont(ObjectDict& font) {
     font.Name("/Encoding", makeEncoding()->BaseName());
   }
   font.Ref("/FontDescriptor", &descriptor_);
-  font.Ref("/ToUnicode", &toUnicode_);
+  font.Ref("/ToUnicode", keptToUnicode_ ? keptToUnicode_ : &toUnicode_);
   font.Ints("/Widths", widths);
 }
 
@@ -264,29 +265,13 @@ int32_t CPDFFontBase::writeFontFile(ObjectWriter& writer, uint32_t number) {
 
 // What the codes mean, for searching and copying text.
 int32_t CPDFFontBase::writeToUnicode(ObjectWriter& writer, uint32_t number) {
-  std::vector<std::pair<uint16_t, std::u16string>> meanings;
+  CodeMeanings meanings;
   for (const TGlyph& record : byCode(*glyphManager_)) {
     std::u16string text = IsCIDFont() ? textOf(record) : std::u16string(1, GetEncodingMap()[record.code]);
     if (!text.empty() && text[0] != 0) meanings.emplace_back(record.code, std::move(text));
   }
-  const int digits = IsCIDFont() ? 4 : 2;
   CStream out(4096);
-  out.Write(
-      "/CIDInit/ProcSet findresource begin\n12 dict begin\nbegincmap\n"
-      "/CIDSystemInfo<</Registry(Adobe)/Ordering(UCS)/Supplement 0>>def\n"
-      "/CMapName/Adobe-Identity-UCS def\n/CMapType 2 def\n1 begincodespacerange\n");
-  out.Write(IsCIDFont() ? "<0000><FFFF>\n" : "<00><FF>\n");
-  out.Write("endcodespacerange\n");
-  for (size_t i = 0; i < meanings.size(); ++i) {
-    const size_t left = meanings.size() - i;
-    if (i % kLongestBlock == 0)
-      out.Printf("%d beginbfchar\n", static_cast<int32_t>(std::min(left, kLongestBlock)));
-    out.Printf(digits == 4 ? "<%.4X><" : "<%.2X><", static_cast<uint32_t>(meanings[i].first));
-    for (char16_t unit : meanings[i].second) out.Printf("%.4X", static_cast<uint32_t>(unit));
-    out.Write(">\n");
-    if (left == 1 || (i + 1) % kLongestBlock == 0) out.Write("endbfchar\n");
-  }
-  out.Write("endcmap\nCMapName currentdict/CMap defineresource pop end end");
+  writeToUnicodeCMap(out, meanings, IsCIDFont() ? CodeLength::TwoBytes : CodeLength::OneByte);
   return ObjectDict(writer, number).EndWithStream(out);
 }
 

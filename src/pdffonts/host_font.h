@@ -57,6 +57,8 @@ class CPDFFontBase : public DRV_FONT::IFont {
   void ApplyPDFEncoding(const CPDFEncoding* encoding, bool fromSimpleFont, bool isSymbolic);
   void ResetUsedGlyphs(std::span<float> widths);
   void GetCharWidths(std::span<float> widths, std::string_view codes);
+  // Its ToUnicode CMap, if it has one, goes on to say what the codes mean.
+  void KeepToUnicode(DEDIRO::CBaseObject* toUnicode) { keptToUnicode_ = toUnicode; }
   // Whether its widths are near enough, from a first code on.
   bool WidthsMatch(uint16_t firstCode, std::span<const float> widths) const;
   // The same, more strictly; the program then takes over the widths.
@@ -149,7 +151,8 @@ class CPDFFontBase : public DRV_FONT::IFont {
   uint32_t flags_ = 0;
   bool isFormFont_ = false;
   DEDIRO::CBaseObject* sharedEncoding_ = nullptr;  // of form fields
-  std::optional<FontFile> madeFontFile_;           // until it is written
+  DEDIRO::CBaseObject* keptToUnicode_ = nullptr;
+  std::optional<FontFile> madeFontFile_;  // until it is written
   Part descriptor_{*this, &CPDFFontBase::writeDescriptor};
   Part encoding_{*this, &CPDFFontBase::writeEncoding};
   Part descendant_{*this, &CPDFFontBase::writeDescendant};

@@ -55,7 +55,7 @@ std::unique_ptr<CCMapParser> loadNamed(const CMapCatalogue& catalogue, std::stri
                 [&](CCMapParser& parser) { check(catalogue.LoadCMapByName(parser, name, keepProgram)); });
 }
 
-void setUnicode(TCMapPair& pair, std::unique_ptr<CCMapParser> cmap) {
+void setUnicode(TCMapPair& pair, std::unique_ptr<ICMap> cmap) {
   if (!cmap) return;
   pair.unicode = std::move(cmap);
   pair.flags |= TCMapPair::kUnicodeLoaded;
@@ -79,17 +79,36 @@ void loadEncoding(TCMapPair& pair, const CMapCatalogue& catalogue, const Type0En
     setUnicode(pair, loadNamed(catalogue, unicodeName, false));
   }
   pair.flags |= TCMapPair::kEncodingLoaded | TCMapPair::kEmbed;
-  if (!source.cmap || !parser->IsIdentity() || !source.hasTrueTypeProgram) pair.encoding = std::move(parser);
+  pair.encoding = std::move(parser);
 }
 
 }  // namespace
 
+std::vector<std::unique_ptr<CPDFCMap>> makeCMapStreams(ICMap& source) {
+  std::vector<std::unique_ptr<CPDFCMap>> streams;
+  for (const DRV_FONT::TCMapProgram& program : source.GetProgramList()) {
+    auto cmap = std::make_unique<CPDFCMap>();
+    cmap->Write(program.program.data(), std::ssize(program.program));
+    cmap->cmapName.Assign(program.cmapName, TPDFName::Form::UTF8);
+    cmap->registry.AssignAnsi(program.registry, true);
+    cmap->ordering.AssignAnsi(program.ordering, true);
+    cmap->supplement = program.supplement;
+    cmap->wmode = static_cast<int32_t>(program.wmode);
+    if (!streams.empty()) streams.back()->useCMap = cmap.get();
+    streams.push_back(std::move(cmap));
+  }
+  return streams;
+}
+
+std::unique_ptr<ICMap> parseToUnicode(const DEDIRO::CStream& program, const CMapCatalogue* catalogue) {
+  return loaded(std::make_unique<CCMapParser>(),
+                [&](CCMapParser& cmap) { cmap.Parse(catalogue, program.Contents(), false, false); });
+}
+
 void LoadForType0(TCMapPair& pair, const CMapCatalogue& catalogue, const Type0Encoding& source) {
   if (pair.encoding && pair.unicode) return;
   if (source.toUnicode) {
-    setUnicode(pair, loaded(std::make_unique<CCMapParser>(), [&](CCMapParser& cmap) {
-                 cmap.Parse(&catalogue, source.toUnicode->Contents(), false, false);
-               }));
+    setUnicode(pair, parseToUnicode(*source.toUnicode, &catalogue));
     if (!pair.unicode) pair.unicode = identity();
   }
   if (source.cmap || !source.name.empty()) loadEncoding(pair, catalogue, source);
@@ -124,17 +143,7 @@ std::unique_ptr<TCMapEntry> TCMapEntry::Load(const CMapCatalogue& catalogue, std
   const int32_t code = catalogue.LoadCMapByName(*unicode, unicodeName, false);
   check(code == kCMapNotFound ? kNoUnicodeCMap : code);
 
-  for (const DRV_FONT::TCMapProgram& program : encoding->GetProgramList()) {
-    auto cmap = std::make_unique<CPDFCMap>();
-    cmap->Write(program.program.data(), std::ssize(program.program));
-    cmap->cmapName.Assign(program.cmapName, TPDFName::Form::UTF8);
-    cmap->registry.AssignAnsi(program.registry, true);
-    cmap->ordering.AssignAnsi(program.ordering, true);
-    cmap->supplement = program.supplement;
-    cmap->wmode = static_cast<int32_t>(program.wmode);
-    if (!entry->programs_.empty()) entry->programs_.back()->useCMap = cmap.get();
-    entry->programs_.push_back(std::move(cmap));
-  }
+  entry->programs_ = makeCMapStreams(*encoding);
   entry->encoding = std::move(encoding);
   entry->unicode = std::move(unicode);
   entry->flags = kEncodingLoaded | kUnicodeLoaded | (embed ? kEmbed : 0u);

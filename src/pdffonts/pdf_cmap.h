@@ -51,6 +51,13 @@ class TCMapEntry : public DRV_FONT::TCMapPair {
   std::vector<std::unique_ptr<CPDFCMap>> programs_;  // the CMap itself, then those that it builds upon
 };
 
+// The programs that a CMap has kept, as streams: its own, then those that it builds upon.
+std::vector<std::unique_ptr<CPDFCMap>> makeCMapStreams(DRV_FONT::ICMap& cmap);
+
+// Null for a ToUnicode CMap that is damaged.
+std::unique_ptr<DRV_FONT::ICMap> parseToUnicode(const DEDIRO::CStream& program,
+                                                const DRV_FONT::CMapCatalogue* catalogue);
+
 // What a Type 0 font of an imported document says about its codes.
 struct Type0Encoding {
   TPDFName name;                               // /Encoding by name, or
@@ -58,7 +65,6 @@ struct Type0Encoding {
   const DEDIRO::CStream* toUnicode = nullptr;  // decoded
   std::string registry;                        // of the descendant font
   std::string ordering;
-  bool hasTrueTypeProgram = false;
 };
 
 // Fills the pair of such a font once. CMaps that are missing or damaged are replaced by identity CMaps; only

@@ -33,12 +33,7 @@ void CPDFFontBase::ApplyPDFEncoding(const CPDFEncoding* encoding, bool fromSimpl
   const int32_t codePage = importedCodePage(encoding, fromSimpleFont, isSymbolic);
   EncodingMap characters{};
   DRV_FONT::InitCodePageMap(codePage, symbolBase(), characters);
-  for (const CPDFEncoding::Run& run : encoding ? encoding->differences : std::vector<CPDFEncoding::Run>()) {
-    for (size_t i = 0; i < run.names.size() && run.firstCode + i < characters.size(); ++i) {
-      const uint16_t character = characterOf(std::string_view(run.names[i].text()).substr(1));
-      if (character) characters[run.firstCode + i] = character;
-    }
-  }
+  if (encoding) encoding->ApplyDifferences(characters, [this](auto name) { return characterOf(name); });
   // Codes that no named encoding covers are mapped by the program itself.
   const bool isNamed = codePage == cp1252 && (!encoding || encoding->differences.empty());
   if (!isNamed) mapCodes();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "fontdriver/text/glyph_names.h"
 #include "foundation/text/encoding.h"
 #include "objects/core/key_writer.h"
 #include "pdffonts/font_flags.h"
@@ -75,16 +76,13 @@ uint16_t textWidth(char16_t unicode, size_t column, uint16_t otherwise) {
   return found ? place->widths[column] : otherwise;
 }
 
-std::array<uint16_t, 256> widthsOf(int32_t index, int32_t codePage, const EncodingMap& encoding) {
-  if (index == kSymbol) return kSymbolWidths;
-  if (index > kSymbol) return kDingbatsWidths;
+// The glyphs of ZapfDingbats are known by the codes of its own encoding.
+std::array<uint16_t, 256> dingbatWidths(const CPDFEncoding& encoding) {
+  EncodingMap codes{};
+  DRV_FONT::InitCodePageMap(cpSymbol, 0, codes);
+  encoding.ApplyDifferences(codes, DRV_FONT::ZapfDingbatsNameToCode);
   std::array<uint16_t, 256> widths;
-  widths.fill(kFixedWidth);
-  if (isFixedPitch(index)) return widths;
-  const size_t column = columnOf(index);
-  const uint16_t otherwise = textWidth(codePage == cp1252 ? u'\u2022' : u' ', column, 0);
-  std::ranges::transform(encoding, widths.begin(),
-                         [&](char16_t unicode) { return textWidth(unicode, column, otherwise); });
+  std::ranges::transform(codes, widths.begin(), [](char16_t code) { return kDingbatsWidths[code & 0xFF]; });
   return widths;
 }
 
@@ -112,6 +110,33 @@ int32_t find(uint32_t style, int32_t selMode, MatchesName matchesName, MatchesFa
 }  // namespace
 
 const StandardFontInfo& GetStdFontInfo(int32_t index) { return kInfo.at(static_cast<size_t>(index)); }
+
+int32_t FindStdFontIndexByName(const TPDFName& baseFont) {
+  static constexpr std::string_view kWindowsFamilies[] = {"CourierNew", "Arial", "TimesNewRoman"};
+  static constexpr std::string_view kWindowsStyles[] = {"", ",Bold", ",Italic", ",BoldItalic"};
+  if (baseFont.empty()) return -1;
+  const std::string_view name = std::string_view(baseFont.text()).substr(1);
+  for (int32_t index = 0; index < kStandardFonts; ++index) {
+    if (name == GetStdFontInfo(index).name) return index;
+    if (index >= kSymbol) continue;
+    const std::string_view family = kWindowsFamilies[index / 4];
+    if (name.starts_with(family) && name.substr(family.size()) == kWindowsStyles[index % 4]) return index;
+  }
+  return -1;
+}
+
+std::array<uint16_t, 256> GetStdFontWidths(int32_t index, int32_t codePage, const EncodingMap& characters) {
+  if (index == kSymbol) return kSymbolWidths;
+  if (index > kSymbol) return kDingbatsWidths;
+  std::array<uint16_t, 256> widths;
+  widths.fill(kFixedWidth);
+  if (isFixedPitch(index)) return widths;
+  const size_t column = columnOf(index);
+  const uint16_t otherwise = textWidth(codePage == cp1252 ? u'\u2022' : u' ', column, 0);
+  std::ranges::transform(characters, widths.begin(),
+                         [&](char16_t unicode) { return textWidth(unicode, column, otherwise); });
+  return widths;
+}
 
 int32_t CPDFStdFntHdlr::FindStdFontA(std::string_view name, uint32_t style, int32_t codePage,
                                      int32_t selMode) const {
@@ -172,7 +197,9 @@ void CPDFStdFont::start(int32_t codePage) {
   if (codePage == cp1252) encoding[0xA0] = u' ';
   if (codePage == cpMacRoman) encoding[0xCA] = u' ';
   metrics_.symbolic = index_ >= kSymbol;
-  const auto widths = widthsOf(index_, codePage, encoding);
+  if (importedEncoding_) importedEncoding_->ApplyDifferences(encoding, DRV_FONT::GlyphNameToUnicode);
+  auto widths = GetStdFontWidths(index_, codePage, encoding);
+  if (importedEncoding_ && index_ > kSymbol) widths = dingbatWidths(*importedEncoding_);
   metrics_.missingWidth = widths[' '];
   // A font of form fields is still found by the code page that was asked for.
   startSingleByteFont(isFormFont_ ? GetCodePage() : codePage, codePage, encoding, widths,
@@ -193,8 +220,17 @@ void CPDFStdFont::InitEncoding(DEDIRO::CBaseObject& pdfDocEncoding) {
   if (GetResName().empty()) SetResName(GetStdFontInfo(index_).formName);
   if (index_ >= kSymbol) return;
   encoding_ = &pdfDocEncoding;
+  importedEncoding_ = nullptr;
   ownEncoding_.reset();
   start(cpPDFDocEnc);
+}
+
+void CPDFStdFont::SetEncoding(CPDFEncoding& encoding) {
+  HideFromLookup();
+  encoding_ = &encoding;
+  importedEncoding_ = &encoding;
+  metrics_.firstChar = 0;
+  start(GetCodePage());
 }
 
 void CPDFStdFont::ReplaceWith(CPDFFontBase& font) {
@@ -203,7 +239,8 @@ void CPDFStdFont::ReplaceWith(CPDFFontBase& font) {
                                                        : BaseEncoding::WinAnsi);
   font.SetInUse();
   font.HideFromLookup();
-  font.ApplyPDFEncoding(ownEncoding_ ? ownEncoding_.get() : &own, false, IsSymbolic());
+  const CPDFEncoding* given = importedEncoding_ ? importedEncoding_ : ownEncoding_.get();
+  font.ApplyPDFEncoding(given ? given : &own, false, IsSymbolic());
   replacement_ = &font;
   start(GetCodePage());
   imposedWidths_.assign(GetWidths().begin(), GetWidths().end());
@@ -216,16 +253,9 @@ bool CPDFStdFont::AddCode(uint8_t code) {
   return true;
 }
 
-// References to this font reach the dictionary of the one that replaces it.
 uint32_t CPDFStdFont::AssignNumber(uint32_t next, bool defer, bool assign) {
   if (!replacement_) return CBaseObject::AssignNumber(next, defer, assign);
-  next = replacement_->AssignNumber(next, defer, assign);
-  if (replacement_->IsPending()) SetPending();
-  if (replacement_->IsNumbered()) {
-    SetNumber(replacement_->GetNumber());
-    SetNumbered();
-  }
-  return next;
+  return shareNumber(*replacement_, next, defer, assign);
 }
 
 void CPDFStdFont::VisitParts(const PartVisitor& visit) {

@@ -2,6 +2,7 @@
 // only names them.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -50,6 +51,11 @@ struct StandardFontInfo {
   const char* hostFamily;  // the usual name of a font that can stand in and be embedded
 };
 const StandardFontInfo& GetStdFontInfo(int32_t index);
+// By the /BaseFont of an imported font, which may be a name of Windows: "/Arial,Bold". -1 for other fonts.
+int32_t FindStdFontIndexByName(const TPDFName& baseFont);
+// The width of each code, in thousandths of an em.
+std::array<uint16_t, 256> GetStdFontWidths(int32_t index, int32_t codePage,
+                                           const DRV_FONT::EncodingMap& characters);
 
 class CPDFStdFont : public DRV_FONT::IFont {
  public:
@@ -65,9 +71,13 @@ class CPDFStdFont : public DRV_FONT::IFont {
   // The font also gets the resource name by which forms know it.
   void InitEncoding(DEDIRO::CBaseObject& pdfDocEncoding) override;
 
+  // The encoding with differences that an imported document gives it; it must outlive the font.
+  void SetEncoding(CPDFEncoding& encoding);
+
   // The other font draws the text of this one from now on, so that it can be embedded: it takes over the
   // encoding, the widths and the place in the file. It belongs to the document and must serve code page 1252.
   void ReplaceWith(CPDFFontBase& font);
+  bool HasReplacement() const { return replacement_; }
 
   uint32_t AssignNumber(uint32_t next, bool defer, bool assign) override;
   int32_t WriteObject(ObjectWriter& writer) override;
@@ -82,6 +92,7 @@ class CPDFStdFont : public DRV_FONT::IFont {
   int32_t index_;
   bool isFormFont_ = false;
   DEDIRO::CBaseObject* encoding_ = nullptr;
+  const CPDFEncoding* importedEncoding_ = nullptr;
   std::unique_ptr<CPDFEncoding> ownEncoding_;
   CPDFFontBase* replacement_ = nullptr;
   std::vector<float> imposedWidths_;

@@ -269,14 +269,19 @@ bool CTrueTypeBase::ApplyWidths(std::span<const uint16_t> codes, uint16_t first,
   return true;
 }
 
-uint16_t CTrueTypeBase::GlyphNameToCode(std::string_view name) const {
+std::optional<uint16_t> CTrueTypeBase::FindGlyphByName(std::string_view name) const {
   if (glyphsByName_.empty()) {
     for (size_t i = 0; i < glyphNames_.size(); ++i)
       glyphsByName_.try_emplace(glyphNames_[i], static_cast<uint16_t>(i));
   }
   const auto glyph = glyphsByName_.find(name);
-  if (glyph == glyphsByName_.end()) return GlyphNameToUnicode(name);
-  const uint32_t code = glyphManager_->GlyphToCode(glyph->second);
+  return glyph == glyphsByName_.end() ? std::nullopt : std::optional(glyph->second);
+}
+
+uint16_t CTrueTypeBase::GlyphNameToCode(std::string_view name) const {
+  const auto glyph = FindGlyphByName(name);
+  if (!glyph) return GlyphNameToUnicode(name);
+  const uint32_t code = glyphManager_->GlyphToCode(*glyph);
   return code <= 0xFFFF ? static_cast<uint16_t>(code) : 0;
 }
 

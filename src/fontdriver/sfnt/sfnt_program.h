@@ -18,6 +18,7 @@
 
 #include "fontdriver/font_types.h"
 #include "fontdriver/glyph_manager.h"
+#include "fontdriver/sfnt/code_maps.h"
 #include "fontdriver/sfnt/sfnt_tables.h"
 #include "foundation/bytes.h"
 
@@ -77,6 +78,9 @@ class CTrueTypeBase {
   bool ApplyWidths(std::span<const uint16_t> codes, uint16_t first, std::span<const float> widths);
   // The code of a glyph of this font, or the Unicode value of a well-known glyph name; 0: neither.
   uint16_t GlyphNameToCode(std::string_view name) const;
+  // By the post table.
+  std::optional<uint16_t> FindGlyphByName(std::string_view name) const;
+  CodeMaps ReadCodeMaps() const { return CodeMaps::Read(table(sfntTag("cmap")), {hmtx_, unitsPerEm_}); }
 
  protected:
   struct OutlineTraits {

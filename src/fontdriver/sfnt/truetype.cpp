@@ -181,8 +181,9 @@ std::vector<TGlyph> CTrueType::buildGlyphData(GlyphSubset& subset) const {
   // The font object puts the default glyph and the space first. An empty glyph as wide as the space is the
   // space.
   constexpr size_t kSpace = 1;
+  const bool hasSpace = records.size() > kSpace && glyf_.glyph(records[kSpace].glyph).empty();
   const auto standsForSpace = [&](const TGlyph& record) {
-    return glyf_.glyph(record.glyph).empty() && glyf_.glyph(0).empty() &&
+    return hasSpace && glyf_.glyph(record.glyph).empty() && glyf_.glyph(0).empty() &&
            glyphManager_->GetGlyphWidth(record.glyph) == records[kSpace].width;
   };
   for (size_t i = 0; i < records.size(); ++i) {

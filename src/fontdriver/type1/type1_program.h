@@ -92,6 +92,7 @@ class CType1Program {
 
   bool isDingbats() const { return isDingbats_; }
   uint16_t unitsPerEm() const { return unitsPerEm_; }
+  const TType1Encoding& encoding() const { return encoding_; }
   const std::vector<TType1Glyph>& glyphs() const { return glyphs_; }
 
   // The character, or code of the built-in encoding, that a glyph name means in this font; 0 when none.

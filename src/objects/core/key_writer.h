@@ -30,6 +30,9 @@ namespace Vidudi {
 
 class SubDict;
 
+// For matrices, whose small factors multiply large numbers.
+constexpr int kExactDecimals = 9;
+
 // Writes keys into a dictionary that somebody else opened and will close.
 class KeyWriter {
  public:

@@ -130,7 +130,10 @@ void CPDFPage::writeTemplateKeys(KeyWriter& keys) const {
 
 void CPDFPage::writeMatrix(KeyWriter& keys) const {
   if (matrix == DEDIRO::Matrix()) return;
-  keys.Reals("/Matrix", {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f});
+  // Five decimals would distort a small scale, as files of other makers have it.
+  const bool isFine = matrix.scale() < 0.1;
+  keys.Reals("/Matrix", std::array{matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f},
+             isFine ? kExactDecimals : 5);
 }
 
 void CPDFPage::writeCommonKeys(KeyWriter& keys) const {
