@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string>
 #include <string_view>
+
+#include "foundation/syntax/format.h"
 
 namespace Vidudi {
 namespace {
@@ -65,6 +68,19 @@ std::optional<CPDFDestination> readDest(const CPDFFile& file, const Placement& p
   dest.page = static_cast<int32_t>(std::min<int64_t>(index + placement.pageOffset, INT32_MAX - 1));
   readDestType(array, placement, dest);
   return dest;
+}
+
+void appendDest(const CPDFDestination& dest, TImportRef& target) {
+  const DestType& type = *std::ranges::find(kDestTypes, dest.type, &DestType::type);
+  std::string text(type.name);
+  for (size_t i = 0; i < type.axes.size(); ++i) {
+    char number[32] = "null";
+    if (dest.values[i] != 0 || dest.type == dtFit_Rect) DEDIRO::RealToStr(number, dest.values[i]);
+    text.append(" ").append(number);
+  }
+  target.AddText("[");
+  target.AddPage(static_cast<uint32_t>(dest.page));
+  target.AddText(text + "]");
 }
 
 }  // namespace Vidudi

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "import/document/import.h"
+#include "objects/core/raw_object.h"
 #include "objects/navigation/destination.h"
 
 namespace Vidudi {
@@ -14,5 +15,8 @@ std::optional<CPDFDestination> readDest(const CPDFFile& file, const Placement& p
 inline std::optional<CPDFDestination> readDest(const Import& import, const Value& value) {
   return readDest(import.file, import, value);
 }
+
+// The destination as an array in an object that is copied raw.
+void appendDest(const CPDFDestination& dest, TImportRef& target);
 
 }  // namespace Vidudi

@@ -1,5 +1,7 @@
 #include "import/document/import.h"
 
+#include "document/context.h"
+
 namespace Vidudi {
 namespace {
 
@@ -9,6 +11,12 @@ constexpr uint32_t kMaxDepth = 200;
 constexpr uint8_t kMaxFailures = 16;
 
 }  // namespace
+
+void Import::Report(int32_t code) {
+  if (code >= 0) return;
+  record.lastError = code;
+  context.Warn(code);
+}
 
 Nesting::Nesting(Import& import) : Nesting(import, kBadObject) {}
 

@@ -25,7 +25,7 @@
 namespace Vidudi {
 
 class CPDFPage;
-struct Context;
+class Context;
 
 // Where the pages of an input go.
 struct Placement {
@@ -39,6 +39,7 @@ struct TImportFileRec {
   ObjectMap map;
   Placement placement;  // of the last import
   bool catalogImported = false;
+  int32_t lastError = 0;  // after which an import went on: something of the input is missing
   std::unordered_map<std::type_index, std::shared_ptr<void>> states;
 };
 
@@ -50,6 +51,9 @@ struct Import : Placement {
   // Whether any of these import flags is set.
   bool Wants(uint32_t anyOf) const { return flags & anyOf; }
   bool Wants2(uint32_t anyOf) const { return flags2 & anyOf; }
+
+  // Tells the caller of a failure after which the import goes on. 0 is none.
+  void Report(int32_t code);
 
   // A record that a family of readers keeps beside the map, made on first use: "the layers have been read".
   template <class Record>
@@ -143,7 +147,7 @@ int32_t attempt(Reader&& read) {
     read();
     return 0;
   } catch (const DEDIRO::CDrvException& failure) {
-    if (-failure.code() & DEDIRO::E_FATAL_ERROR) throw;
+    if (isFatal(failure.code())) throw;
     return failure.code();
   }
 }

@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "foundation/errors.h"
+#include "import/document/records.h"
+#include "import/file/decryption.h"
 
 namespace Vidudi {
 namespace {
@@ -47,6 +49,12 @@ CPDFFile::CPDFFile(Bytes contents, const Password& password) : ObjectFile(std::m
   if (!pages && !pages.IsMissingObject()) throw CDrvException(kBadCatalog);
   readPageTree();
   readNames();
+  docInfo_ = readDocInfo(TrailerEntry("/Info").AsDict());
+  viewerPrefs_ = readViewerPrefs(catalog_["/ViewerPreferences"].AsDict());
+}
+
+uint32_t CPDFFile::GetEncryptionFlags() const {
+  return GetDecryption() ? GetDecryption()->GetEncryptionFlags() : 0;
 }
 
 // A kid whose object is missing counts as a page, which fails when it is imported.

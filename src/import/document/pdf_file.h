@@ -14,6 +14,8 @@
 #include "import/file/object_file.h"
 #include "import/file/trees.h"
 #include "import/file/value.h"
+#include "objects/catalog/doc_info.h"
+#include "objects/catalog/viewer_prefs.h"
 
 namespace Vidudi {
 
@@ -57,6 +59,16 @@ class CPDFFile : public ObjectFile {
   // What a name or a string stands for; null if it names no destination.
   Value FindNamedDest(const Value& name) const;
 
+  // Without the dates.
+  const std::vector<TDocInfoEntry>& GetDocInfo() const { return docInfo_; }
+  const TViewerPreferences& GetViewerPrefs() const { return viewerPrefs_; }
+  // The rights that the file withholds; none unless it is encrypted.
+  uint32_t GetEncryptionFlags() const;
+
+  bool IsEncrypted() const { return GetDecryption() != nullptr; }
+  bool IsTrapped() const { return TrailerEntry("/Info")["/Trapped"].IsName("/True"); }
+  // The form allows no change that would break a signature.
+  bool IsSigned() const { return catalog_["/AcroForm"]["/SigFlags"].UInt().value_or(0) & 2; }
   bool HasStructTree() const { return catalog_.Has("/StructTreeRoot"); }
   bool IsCollection() const { return catalog_.Has("/Collection"); }
   bool IsXFAForm() const { return static_cast<bool>(catalog_["/AcroForm"]["/XFA"]); }
@@ -71,6 +83,8 @@ class CPDFFile : public ObjectFile {
   TNameTrees nameTrees_;
   std::vector<TNamedDest> namedDests_;
   std::unordered_map<std::u16string, Value> destsByName_;
+  std::vector<TDocInfoEntry> docInfo_;
+  TViewerPreferences viewerPrefs_;
 };
 
 }  // namespace Vidudi

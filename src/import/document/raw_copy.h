@@ -15,7 +15,7 @@ namespace Vidudi {
 // rectangles under /R and /Rect are scaled.
 TImportRef* copyRawObject(Import& import, const Value& value);
 
-// Appends the value to a record that is written inside another object (TImportRef::WriteValue).
+// Appends the value to a record, which must live as long as the document.
 void copyRawValue(Import& import, const Value& value, TImportRef& target);
 
 // The entries of a dictionary as a tree of generic values, key and value in turn, without the keys that

@@ -69,13 +69,13 @@ void ObjectFile::Parse(const Password& password) {
   CrossReferences references = readCrossReferences(*this);
   version_ = references.version;
   trailers_ = std::move(references.trailers);
-  SetPlaces(std::move(references.places));
+  setPlaces(std::move(references.places));
   decryption_ = readEncryptDict(*this, password);
   objStreams_.clear();  // none that was opened without the key
   if (TrailerEntry("/Root").ObjectNumber() == 0) throw CDrvException(kBadTrailer);
 }
 
-void ObjectFile::SetPlaces(ObjectPlaces places) {
+void ObjectFile::setPlaces(ObjectPlaces places) {
   places_ = std::move(places);
   starts_.clear();
   for (auto& [number, place] : places_) {

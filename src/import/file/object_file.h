@@ -52,8 +52,6 @@ class ObjectFile {
   // Reads the header, the cross-reference data and the encryption dictionary. Throws CDrvException; damaged
   // cross-reference data is not repaired.
   void Parse(const Password& password);
-  // For a file that has no cross-reference data.
-  void SetPlaces(ObjectPlaces places);
 
   std::span<const uint8_t> Contents() const { return contents_; }
   int32_t GetPDFVersion() const { return version_; }  // 4 for "%PDF-1.4"
@@ -74,6 +72,7 @@ class ObjectFile {
   };
   struct TObjStream;
 
+  void setPlaces(ObjectPlaces places);
   Body locate(uint32_t number) const;
   Body locateInFile(uint64_t offset) const;
   Body locateInStream(uint32_t number, const ObjectPlace& place) const;

@@ -14,7 +14,7 @@ int32_t TBookmark::WriteObject(ObjectWriter& writer) {
     keys.Ref("/A", action);
   } else if (namedDest) {
     if (namedDest->IsInUse()) keys.Text("/Dest", namedDest->name);
-  } else {
+  } else if (!isHeading) {
     dest.Write("/Dest", keys);
   }
   WriteEntry(title, "/Title", writer);

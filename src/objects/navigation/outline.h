@@ -50,6 +50,7 @@ class TBookmark : public OutlineNode {
   CPDFAction* action = nullptr;
   const CPDFNamedDest* namedDest = nullptr;
   CPDFDestination dest;
+  bool isHeading = false;  // imported without a destination: `dest` is not written
 };
 
 // It counts as an object only while there are bookmarks.

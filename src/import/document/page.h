@@ -1,0 +1,25 @@
+// One page of an input, read into a page or a template of the document.
+#pragma once
+
+#include <cstdint>
+
+#include "import/document/import.h"
+#include "objects/page/page.h"
+
+namespace Vidudi {
+
+// The role, in the object map, of the page or template into which a page of the input went.
+struct ImportedPage {};
+
+// Boxes, resources and content go to `canvas`; rotation, annotations and the like to import.targetPage, which
+// must be set. Throws when the page cannot be shown. What it can be shown without is reported and left out.
+void readPage(Import& import, const TImportedPage& page, CPDFPage& canvas);
+
+// As the file has them; a box that it lacks is all zeros. Page numbers count from 1. Both throw.
+Box getPageBBox(const CPDFFile& file, uint32_t pageNumber, int32_t boundary);
+int32_t getPageOrientation(const CPDFFile& file, uint32_t pageNumber);
+
+// Throws kNoSuchPage.
+const TImportedPage& pageByNumber(const CPDFFile& file, uint32_t pageNumber);
+
+}  // namespace Vidudi
