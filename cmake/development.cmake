@@ -12,6 +12,9 @@ target_include_directories(script_host PUBLIC ${PROJECT_SOURCE_DIR}/src)
 target_link_libraries(script_host PUBLIC PkgConfig::FFI ${CMAKE_DL_LIBS} PRIVATE vidudi_options)
 
 file(GLOB_RECURSE support CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/support/*.cpp)
+add_library(test_support OBJECT ${support})
+target_include_directories(test_support PUBLIC ${PROJECT_SOURCE_DIR}/tests)
+target_link_libraries(test_support PUBLIC vidudi vidudi_options GTest::gtest_main)
 file(GLOB folders LIST_DIRECTORIES true CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/*)
 foreach(folder IN LISTS folders)
   get_filename_component(name ${folder} NAME)
@@ -19,14 +22,17 @@ foreach(folder IN LISTS folders)
   if(NOT sources OR name STREQUAL "support" OR name STREQUAL "fuzz")
     continue()
   endif()
-  add_executable(test_${name} ${sources} ${support})
-  target_include_directories(test_${name} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
+  add_executable(test_${name} ${sources})
   target_compile_definitions(test_${name} PRIVATE TEST_DATA="${folder}/data")
-  target_link_libraries(test_${name} PRIVATE vidudi vidudi_options GTest::gtest_main)
-  gtest_discover_tests(test_${name} PROPERTIES TIMEOUT 300 DISCOVERY_TIMEOUT 60)
+  target_link_libraries(test_${name} PRIVATE test_support)
+  gtest_discover_tests(test_${name} NO_PRETTY_VALUES PROPERTIES TIMEOUT 300 DISCOVERY_TIMEOUT 60)
 endforeach()
 
-# Each file of examples/ and bench/ is a program of its own.
+# These tests decide which allocations and writes succeed.
+target_link_options(test_failure PRIVATE -Wl,--wrap=malloc,--wrap=calloc,--wrap=realloc,--wrap=fwrite)
+target_compile_definitions(test_failure PRIVATE TESTS="${PROJECT_SOURCE_DIR}/tests")
+
+# Each file of bench/ is a program of its own.
 file(GLOB benches CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/bench/*.cpp)
 foreach(source IN LISTS benches)
   get_filename_component(name ${source} NAME_WE)
@@ -42,11 +48,12 @@ if(TARGET test_plugin)
   add_dependencies(test_plugin vaverazuri)
 endif()
 
-# Each file of examples/ is a program that loads the plug-in.
+# Each file of examples/ is a program that calls the flat functions, or loads the plug-in.
 file(GLOB examples CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/examples/*.cpp)
 foreach(source IN LISTS examples)
   get_filename_component(name ${source} NAME_WE)
   add_executable(${name} ${source})
-  target_link_libraries(${name} PRIVATE script_host vidudi_options)
-  add_dependencies(${name} vaverazuri)
+  target_link_libraries(${name} PRIVATE vidudi script_host vidudi_options)
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY examples)
 endforeach()
+add_dependencies(tour vaverazuri)

@@ -155,7 +155,7 @@ std::string besideProgram(const std::string& program, const char* file) {
 
 int main(int count, char** arguments) try {
   const std::string path = count > 1 ? arguments[1] : "tour.pdf";
-  script::Host host(besideProgram(arguments[0], "libvaverazuri.so"), 2011.0);
+  script::Host host(besideProgram(arguments[0], "../libvaverazuri.so"), 2011.0);
   bool failed = false;
   script::Value pdf = host.create("VaveraZuri", {{"Error", [&](auto& error) {
                                                     std::fprintf(stderr, "%s\n", error[1].text().c_str());

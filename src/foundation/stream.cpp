@@ -132,7 +132,7 @@ void CStream::SetSize(int64_t size) {
 
 void CStream::Shrink() {
   if (!buffer_ || bufferBorrowed_ || size_ == 0 || capacity_ < size_ + 50) return;
-  if (const int32_t code = reallocate(size_ + 1); code < 0) fail(code);
+  reallocate(size_ + 1);  // where that fails, the larger buffer stays
   capacity_ = std::min(capacity_, size_);
 }
 

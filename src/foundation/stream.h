@@ -81,7 +81,10 @@ class CStream {
   int64_t Write(std::string_view text) { return Write(text.data(), static_cast<int64_t>(text.size())); }
   int64_t WriteMem(const void* bytes, int64_t count);
   int64_t WriteFile(const void* bytes, int64_t count);
-  int64_t WriteTo(CStream& destination) const { return destination.Write(buffer_, size_); }
+  // Data that lack a write make the destination fail too.
+  int64_t WriteTo(CStream& destination) const {
+    return error_ < 0 ? destination.fail(error_) : destination.Write(buffer_, size_);
+  }
   int64_t WriteToChecked(CStream* destination) const { return destination ? WriteTo(*destination) : 0; }
 
   // Formatted writes (foundation/syntax/format.h); one call gives at most 512 characters.

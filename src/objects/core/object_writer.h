@@ -13,6 +13,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/errors.h"
 #include "foundation/object.h"
 #include "foundation/stream.h"
 #include "foundation/syntax/plain_writer.h"
@@ -44,8 +45,10 @@ class ObjectWriter {
   int32_t WriteString(const DEDIRO::TDualString& text);
 
   // Completes the open dictionary, writes the data and ends the object. 0 or a negative code; throws
-  // CDrvException when the compression fails. The source is a memory stream and stays as it is.
+  // CDrvException when the compression fails or the source has lost a write. The source is a memory stream
+  // and stays as it is.
   int32_t WriteStream(const DEDIRO::CStream& source, const StreamOptions& options) {
+    DEDIRO::throwIfFailed(source.GetError());
     return putStream(source, options, object_);
   }
   // The same, compressed as the document is set.
