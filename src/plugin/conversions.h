@@ -5,6 +5,7 @@
 // or 16-bit units, or array elements.
 #pragma once
 
+#include <algorithm>
 #include <tuple>
 
 #include "plugin/classes/value_classes.h"
@@ -98,6 +99,30 @@ struct DirectN : Text<StringArg> {
   using Text::Text;
   auto arguments() { return std::tuple(GetRaw(), Fitting<size_t>{GetRawLength()}); }
 };
+
+// Thrown for an argument that must not reach the engine. The script gets a value error.
+struct RefusedArgument {};
+
+// A password in the engine's 8-bit form. One with a letter that this form lacks is refused: it would become
+// "?", and open for anyone. No trace line can print it.
+template <const char* (StringArg::*Form)()>
+class Password {
+ public:
+  static constexpr char kLetter = '\0';
+  explicit Password(HostString* given) : text_(given) {}
+  const char* checked() {
+    const auto marks = [](std::string_view text) { return std::ranges::count(text, '?'); };
+    if (marks((text_.*Form)()) != marks(text_.GetUTF8())) throw RefusedArgument();
+    return (text_.*Form)();
+  }
+  auto arguments() { return std::tuple(checked()); }
+  int trace() { return 0; }
+
+ private:
+  StringArg text_;
+};
+using DocumentPassword = Password<&StringArg::GetMacRoman>;
+using CertificatePassword = Password<&StringArg::GetAnsi>;
 
 // Arrays of character codes.
 struct Codes8 : Text<ArrayArg> {

@@ -28,9 +28,6 @@
 
 namespace plugin {
 
-// The number of "Out of memory!" among the engine's messages, as callbacks get it.
-constexpr int32_t kOutOfMemoryMessage = 13;
-
 extern const std::span<const MethodDefinition> kDocumentMethods;
 extern const std::span<const MethodDefinition> kPageMethods;
 extern const std::span<const MethodDefinition> kTextMethods;
@@ -178,12 +175,19 @@ class Method {
         std::tuple<typename decltype(conversion<Index>())::type...> converted(values...);
         return std::apply([&](auto&... each) { return runConverted(object, each...); }, converted);
       } catch (const std::bad_alloc&) {
-        const std::string message = std::string(Types::kDeclaration.name) + ": Out of memory!";
-        MyTErrorProc(object, kOutOfMemoryMessage, message.c_str(), Vidudi::E_FATAL_ERROR);
-        return Result();
+        return fail(object, Vidudi::kOutOfMemory);
+      } catch (const RefusedArgument&) {
+        return fail(object, Vidudi::kInvalidValue);
       }
     }
   };
+
+  // For a call that does not reach the engine. An Integer result is the code: 0 would be the first handle.
+  static Result fail(HostObject* object, int32_t code) {
+    ReportOwnError(object, Types::kDeclaration.name, code);
+    if constexpr (std::is_same_v<Result, intptr_t>) return code;
+    return Result();
+  }
 
   template <typename... Converted>
   static Result runConverted(HostObject* object, Converted&... converted) {

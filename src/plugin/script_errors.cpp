@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <string>
 
+#include "document/error_reporter.h"
 #include "plugin/classes/main_class.h"
 #include "plugin/events.h"
 #include "plugin/numbers.h"
@@ -28,6 +29,14 @@ int32_t MyTErrorProc(const void* data, int32_t number, const char* message, int3
     return toInt32(MainEvents::raise<"Error">(object, number, BuildHostString(message, kASCII), type));
   if (pdf.RaiseException) RaiseErrorException(object, number, message, type);
   return 0;
+}
+
+void ReportOwnError(HostObject* object, std::string_view method, int32_t code) {
+  char name[64] = {};
+  method.copy(name, sizeof name - 1);
+  Vidudi::ErrorState state;
+  bool stop = false;
+  Vidudi::reportError(state, &MyTErrorProc, object, Vidudi::ErrorReport(code), name, stop);
 }
 
 void RaiseErrorException(HostObject* object, int32_t number, const char* message, int32_t type) {

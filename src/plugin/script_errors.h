@@ -4,6 +4,8 @@
 // delivers the exception when the method returns.
 #pragma once
 
+#include <string_view>
+
 #include "plugin/host_interface.h"
 
 namespace plugin {
@@ -11,6 +13,9 @@ namespace plugin {
 // The engine's error callback, with the script object as user data. A result other than 0, from the script's
 // handler, stops the engine.
 int32_t MyTErrorProc(const void* data, int32_t number, const char* message, int32_t type);
+
+// An error of the plug-in itself, delivered as those of the engine are.
+void ReportOwnError(HostObject* object, std::string_view method, int32_t code);
 
 void RaiseErrorException(HostObject* object, int32_t number, const char* message, int32_t type);
 // For a method of an object without an engine instance.

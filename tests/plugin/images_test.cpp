@@ -60,8 +60,8 @@ TEST_F(ScriptImages, PicturesOfTheHost) {
   EXPECT_EQ(pdf.call("InsertPicture", picture, 10.0, 10.0, 0.0, 0.0), 0);
   EXPECT_EQ(pdf.call("InsertPicture", picture, 10.0, 10.0, 0.0, 0.0), 0);
   EXPECT_EQ(pdf.call("InsertPicture", picture, mask, 10.0, 10.0, 0.0, 0.0), 1);
-  EXPECT_EQ(pdf.call("InsertPicture", mask, picture, 10.0, 10.0, 0.0, 0.0), 0);  // the mask is too small
-  EXPECT_EQ(pdf.call("InsertPicture", Value(), 10.0, 10.0, 0.0, 0.0), 0);
+  EXPECT_EQ(pdf.call("InsertPicture", mask, picture, 10.0, 10.0, 0.0, 0.0), -1);  // the mask is too small
+  EXPECT_EQ(pdf.call("InsertPicture", Value(), 10.0, 10.0, 0.0, 0.0), -1);
   finish();
   EXPECT_EQ(pixels(0), (std::vector{255, 0, 0, 0, 255, 0, 0, 0, 255, 255, 255, 255}));
   EXPECT_EQ(pixels(2), (std::vector{255, 0, 0, 0, 255, 0, 255, 255, 255, 255, 255, 251}));

@@ -1,7 +1,9 @@
 #include "plugin/classes/main_class.h"
 
 #include <cstdarg>
+#include <cstdlib>
 #include <new>
+#include <string_view>
 
 #include "plugin/events.h"
 #include "plugin/script_errors.h"
@@ -13,8 +15,24 @@ void TraceWrite(FILE* trace, const char* format, ...) {
   if (!trace) return;
   va_list arguments;
   va_start(arguments, format);
-  std::vfprintf(trace, format, arguments);
+  char* text = nullptr;
+  const int length = vasprintf(&text, format, arguments);
   va_end(arguments);
+  if (length < 0) return;
+  // One call is one line, whatever its texts hold.
+  std::string_view line(text, static_cast<size_t>(length));
+  if (std::string_view(format).ends_with('\n')) line.remove_suffix(1);
+  for (const char c : line) {
+    if (c == '\n' || c == '\r') {
+      std::fputs(c == '\n' ? "\\n" : "\\r", trace);
+    } else if (static_cast<uint8_t>(c) < ' ') {
+      std::fprintf(trace, "\\x%02X", c);
+    } else {
+      std::fputc(c, trace);
+    }
+  }
+  std::fputc('\n', trace);
+  std::free(text);
   std::fflush(trace);
 }
 

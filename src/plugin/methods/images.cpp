@@ -13,6 +13,8 @@ namespace {
 
 // ---- pictures of the host --------------------------------------------------------------------------------
 
+constexpr int32_t kNoPicture = -1;  // 0 is the handle of the first image
+
 // The rows of a picture while it is locked.
 class LockedPicture {
  public:
@@ -56,7 +58,7 @@ int32_t insertPixels(IPDF* pdf, const LockedPicture& picture, PixelAt pixelAt, d
 constexpr auto insertPicture = [](IPDF* pdf, HostObject* object, double x, double y, double width,
                                   double height) -> int32_t {
   const LockedPicture picture(object);
-  if (!picture) return 0;
+  if (!picture) return kNoPicture;
   return insertPixels(
       pdf, picture, [&](int32_t column, int32_t row) { return picture.pixel(column, row); }, x, y, width,
       height);
@@ -68,7 +70,8 @@ constexpr auto insertMaskedPicture = [](IPDF* pdf, HostObject* object, HostObjec
                                         double y, double width, double height) -> int32_t {
   constexpr uint32_t kTolerance = 3;
   const LockedPicture mask(maskObject), picture(object);
-  if (!picture || !mask || picture.width() > mask.width() || picture.height() > mask.height()) return 0;
+  if (!picture || !mask || picture.width() > mask.width() || picture.height() > mask.height())
+    return kNoPicture;
   const uint32_t color = rbpdfGetTransparentColor(pdf);
   const uint32_t key = (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
   const auto isTransparent = [key](uint32_t pixel) {
