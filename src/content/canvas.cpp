@@ -57,10 +57,12 @@ CContentWriter& openWriter(Context& context) {
 }
 
 CPDFPage& newPage(Context& context) {
+  constexpr double kNarrowestCropBox = 10;
   Document& doc = context.doc;
   auto page = std::make_unique<CPDFPage>(context.settings.allocBy);
   page->mediaBox = doc.pageFormat;
-  page->cropBox = doc.cropBox;
+  if (doc.cropBox[2] - doc.cropBox[0] > kNarrowestCropBox) page->cropBox = doc.cropBox;
+  page->rotate = doc.orientation % 360;
   page->index = static_cast<int32_t>(doc.pages.size());
   page->SetSwapFile(doc.swapFile.get());
   return *doc.pages.emplace_back(std::move(page));

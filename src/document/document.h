@@ -14,6 +14,7 @@
 #include "document/area_state.h"
 #include "document/graphics_state.h"
 #include "document/image_data.h"
+#include "document/returned_texts.h"
 #include "foundation/object.h"
 #include "foundation/stream.h"
 #include "objects/catalog/doc_info.h"
@@ -86,6 +87,7 @@ struct Document {
   FontList fonts;
   std::vector<std::shared_ptr<void>> objects;
   std::vector<std::unique_ptr<CPDFPage>> pages;
+  std::vector<std::unique_ptr<CPDFPage>> deletedPages;
   std::vector<std::unique_ptr<CPDFPage>> templates;
 
   std::vector<OpenCanvas> canvases;         // drawing goes to the last
@@ -97,6 +99,9 @@ struct Document {
 
   Box pageFormat = {0, 0, 595, 842};  // of new pages
   Box cropBox{};
+  int32_t orientation = 0;  // degrees
+
+  ReturnedTexts returnedTexts;
 
   AreaState<ResourceState> resources;
   AreaState<LayerState> layers;

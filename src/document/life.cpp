@@ -2,8 +2,14 @@
 
 #include <sys/random.h>
 
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <utility>
+
 #include "document/cpdf.h"
 #include "foundation/syntax/format.h"
+#include "foundation/text/encoding.h"
 
 namespace Vidudi {
 namespace {
@@ -12,6 +18,7 @@ using namespace DEDIRO;
 
 constexpr int32_t kClosed = withType(E_SYNTAX_ERROR, kNoDocument);  // not fatal: GetBuffer still has the file
 constexpr uint32_t kMemoryStep = 65536;
+constexpr size_t kFileBuffer = 256 * 1024;
 
 std::string makeDocumentId() {
   uint32_t words[4] = {};
@@ -21,25 +28,67 @@ std::string makeDocumentId() {
   return id;
 }
 
-}  // namespace
+// Null when the file cannot be created.
+std::unique_ptr<CStream> createFile(const char* path) {
+  auto out = std::make_unique<CStream>();
+  if (!path || !out->Open(path, "w+be")) return nullptr;
+  out->SetFileBuffer(kFileBuffer);
+  return out;
+}
 
-int32_t createDocument(Context& context, const char* path) {
+int32_t beginDocument(Context& context, std::unique_ptr<CStream> out) {
   Document& doc = context.doc;
-  if (doc.outStream) return kCannotOpenPDF;
-  std::unique_ptr<CStream> out;
-  if (path && *path) {
-    out = std::make_unique<CStream>();
-    if (!out->Open(path, "w+b")) return kCannotOpenFile;
-  } else {
-    out = std::make_unique<CStream>(kMemoryStep);
-  }
   if (const int32_t code = openSwapFile(context); code < 0) return code;
   doc.id = makeDocumentId();
-  doc.outStream = std::move(out);
   if (!doc.info.FindDocInfoEntry(diProducer)) {
     doc.info.SetDocInfoEntry(diProducer, {}, TDualString(std::string("Vidudi ") + VIDUDI_VERSIONSTRING));
   }
+  doc.outStream = std::move(out);
   return 0;
+}
+
+int32_t beginOnFile(Context& context, FILE* file) {
+  if (context.doc.outStream) return kCannotOpenPDF;
+  if (!file) return kNullOutputStream;
+  auto out = std::make_unique<CStream>();
+  out->SetFile(file);
+  return beginDocument(context, std::move(out));
+}
+
+int32_t openOutputFile(Context& context, const char* path) {
+  Document& doc = context.doc;
+  if (!context.HasDocument()) return kNoDocument;
+  if (doc.writing) return checkForPages(context);  // the output is in use, or holds the finished file
+  doc.outStream = std::make_unique<CStream>(kMemoryStep);
+  auto file = createFile(path);
+  if (!file) return kCannotOpenFile;
+  doc.outStream = std::move(file);
+  return 0;
+}
+
+std::string utf8Path(const char16_t* path) { return path ? UnicodeToUTF8(path) : std::string(); }
+
+// The callback of a fatal error may start the next document before this one is discarded.
+void forgetError(Instance& instance) {
+  const std::shared_ptr<Document> document = instance.current;
+  if (isFatal(instance.errors.last) && document && document->outStream) instance.Discard(*document);
+  instance.errors.last = 0;
+}
+
+int32_t setAllocBy(Context& context, int32_t kilobytes) {
+  constexpr int32_t kMostKilobytes = INT32_MAX / 1024;
+  const bool isTooLarge = kilobytes > kMostKilobytes;
+  const int32_t taken = isTooLarge ? 1024 : std::max(kilobytes, 1);
+  context.settings.allocBy = static_cast<uint32_t>(taken) * 1024;
+  return isTooLarge ? 1000 : taken;  // callers know the megabyte by this answer
+}
+
+}  // namespace
+
+int32_t createDocument(Context& context, const char* path) {
+  if (context.doc.outStream) return kCannotOpenPDF;
+  auto out = path && *path ? createFile(path) : std::make_unique<CStream>(kMemoryStep);
+  return out ? beginDocument(context, std::move(out)) : kCannotOpenFile;
 }
 
 int32_t checkForPages(const Context& context) {
@@ -59,10 +108,28 @@ int32_t openSwapFile(Context& context) {
 }
 
 int32_t CPDF::CreateNewPDF(const char* path) {
-  // The callback of a fatal error may start the next document before this one is discarded.
-  if (isFatal(instance_.errors.last) && HaveOpenDoc()) FreePDF();
-  instance_.errors.last = 0;
+  forgetError(instance_);
   return Guarded("CreateNewPDF", createDocument, path);
+}
+int32_t CPDF::CreateNewPDFW(const char16_t* path) {
+  forgetError(instance_);
+  return Guarded("CreateNewPDF",
+                 [&](Context& context) { return createDocument(context, utf8Path(path).c_str()); });
+}
+int32_t CPDF::BeginDoc(FILE* file) {
+  forgetError(instance_);
+  return Guarded("BeginDoc", beginOnFile, file);
+}
+
+int32_t CPDF::OpenOutputFile(const char* path) { return Guarded("OpenOutputFile", openOutputFile, path); }
+int32_t CPDF::OpenOutputFileW(const char16_t* path) {
+  return Guarded("OpenOutputFile",
+                 [&](Context& context) { return openOutputFile(context, utf8Path(path).c_str()); });
+}
+
+int32_t CPDF::SetAllocBy(int32_t kilobytes) { return Guarded("SetAllocBy", setAllocBy, kilobytes); }
+int32_t CPDF::GetAllocBy() {
+  return Guarded("GetAllocBy", [](Context& context) { return context.settings.allocBy; });
 }
 
 const char* CPDF::GetBuffer(uint32_t* size) {

@@ -3,7 +3,6 @@
 #include <fcntl.h>
 #include <libdeflate.h>
 #include <stdio_ext.h>
-#include <sys/random.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -25,32 +24,21 @@ bool isFolder(const char* path) {
   return stat(path, &info) == 0 && S_ISDIR(info.st_mode);
 }
 
-// The new file, its path in `created`; null when there is none.
-FILE* createTempFileIn(std::string path, std::string& created) {
-  if (path.back() != '/' && path.back() != '\\') path += '/';
+// Page text may pass through this file: nobody else reads it, and no planted link is followed.
+FILE* createTempFileIn(std::string path) {
   std::replace(path.begin(), path.end(), '\\', '/');
-  for (int attempt = 0; attempt < 1000; ++attempt) {
-    uint32_t number = 0;
-    if (getrandom(&number, sizeof number, 0) != sizeof number) return nullptr;
-    created = path + std::to_string(number) + ".tmp";
-    // Page text may pass through this file: nobody else reads it, and no planted link is followed.
-    const int handle = open(created.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600);
-    if (handle >= 0) {
-      FILE* file = fdopen(handle, "w+b");
-      if (!file) close(handle), std::remove(created.c_str());
-      return file;
-    }
-    if (errno != EEXIST) return nullptr;
-  }
-  return nullptr;
+  path += "/XXXXXX";
+  const int handle = mkostemp(path.data(), O_CLOEXEC);
+  if (handle < 0) return nullptr;
+  unlink(path.c_str());
+  FILE* file = fdopen(handle, "w+b");
+  if (!file) close(handle);
+  return file;
 }
 
 }  // namespace
 
-CStream::~CStream() {
-  Close();
-  removeTempFile();
-}
+CStream::~CStream() { Close(); }
 
 uint32_t CStream::SetGrowBy(uint32_t growBy) { return std::exchange(growBy_, growBy ? growBy : 128); }
 
@@ -157,6 +145,13 @@ void CStream::SetFile(FILE* file) {
   memoryMode_ = false;
 }
 
+void CStream::SetFileBuffer(size_t size) {
+  if (!file_ || fileBorrowed_) return;
+  fileBuffer_ = std::make_unique_for_overwrite<char[]>(size);
+  std::setvbuf(file_, fileBuffer_.get(), _IOFBF, size);
+  FileSeek(0);  // from here on the C library knows the position without asking the system
+}
+
 int32_t CStream::CloseFile() {
   if (!file_) return 0;
   if (fileBorrowed_) return std::fflush(file_) == 0 ? 0 : fail(kCannotWriteFile);
@@ -177,25 +172,17 @@ int64_t CStream::GetFileSize() const {
   return fstat(fileno(file_), &info) == 0 ? info.st_size : 0;
 }
 
-void CStream::removeTempFile() {
-  if (!tempPath_.empty()) std::remove(std::exchange(tempPath_, {}).c_str());
-}
-
 int32_t CStream::CreateTempFile(const char* directory) {
   constexpr size_t kLongestDirectory = 496;
   CloseFile();
-  removeTempFile();
   fileBorrowed_ = false;
   if (!directory || !*directory) {
     file_ = std::tmpfile();
     return file_ ? 0 : kNoTempFile;
   }
   if (std::strlen(directory) > kLongestDirectory || !isFolder(directory)) return kCannotOpenFile;
-  std::string path;
-  file_ = createTempFileIn(directory, path);
-  if (!file_) return kNoTempFile;
-  tempPath_ = path;
-  return 0;
+  file_ = createTempFileIn(directory);
+  return file_ ? 0 : kNoTempFile;
 }
 
 int64_t CStream::LoadFileMax(int64_t maximum) {
@@ -383,6 +370,7 @@ void CStream::MoveTo(CStream& destination) {
   destination.buffer_ = std::exchange(buffer_, nullptr);
   destination.bufferBorrowed_ = std::exchange(bufferBorrowed_, false);
   destination.file_ = std::exchange(file_, nullptr);
+  destination.fileBuffer_ = std::move(fileBuffer_);
   destination.fileBorrowed_ = std::exchange(fileBorrowed_, false);
   destination.position_ = std::exchange(position_, 0);
   destination.capacity_ = std::exchange(capacity_, 0);

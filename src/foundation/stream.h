@@ -8,6 +8,7 @@
 #include <cstdarg>
 #include <cstdint>
 #include <cstdio>
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -50,6 +51,8 @@ class CStream {
   bool Open(const char* path, const char* mode);
   bool OpenW(std::u16string_view path, const char* mode);
   void SetFile(FILE* file);
+  // For a file that was just opened and gets many small writes.
+  void SetFileBuffer(size_t size);
   FILE* GetFile() const { return file_; }
   bool IsFileClosed() const { return file_ == nullptr; }
   // The result of the flush and close: 0, or kCannotWriteFile when buffered bytes could not be written.
@@ -57,6 +60,7 @@ class CStream {
   bool FileSeek(int64_t offset);
   int64_t FileTell() const;
   int64_t GetFileSize() const;
+  // The file has no name, so that nothing is left of it however the process ends.
   int32_t CreateTempFile(const char* directory);
   // Loads the file into the buffer; the position is left at the end of the data.
   int64_t LoadFile() { return LoadFileMax(INT64_MAX); }
@@ -104,7 +108,6 @@ class CStream {
   int32_t makeRoom(int64_t count);
   int32_t reallocate(int64_t capacity);
   int32_t fail(int32_t code) { return error_ = code; }
-  void removeTempFile();
   int64_t printMemory(const char* format, va_list arguments);
   int64_t printFile(const char* format, va_list arguments);
 
@@ -118,7 +121,7 @@ class CStream {
   int64_t capacity_ = 0;
   int64_t size_ = 0;
   FILE* file_ = nullptr;
-  std::string tempPath_;
+  std::unique_ptr<char[]> fileBuffer_;
 };
 
 }  // namespace DEDIRO

@@ -224,4 +224,26 @@ class Out {
   int32_t value_ = 0;
 };
 
+// A String or an object that the row's function sets through a StringRef* or an ObjectRef*: nil until then,
+// also when the call fails before.
+template <typename Reference, typename Target>
+class OutReference {
+ public:
+  static constexpr char kLetter = 'x';
+  explicit OutReference(Target** variable) : variable_(variable) {
+    Reference::adopt(std::exchange(*variable, nullptr));
+  }
+  OutReference(const OutReference&) = delete;
+  // One variable may have been given for two parameters.
+  ~OutReference() { Reference::adopt(std::exchange(*variable_, value_.release())); }
+  auto arguments() { return std::tuple(&value_); }
+  unsigned trace() { return 0; }
+
+ private:
+  Target** variable_;
+  Reference value_;
+};
+using OutString = OutReference<StringRef, HostString>;
+using OutObject = OutReference<ObjectRef, HostObject>;
+
 }  // namespace plugin

@@ -5,80 +5,76 @@
 #include "content/canvas.h"
 #include "document/cpdf.h"
 #include "document/life.h"
-#include "objects/core/key_writer.h"
-#include "objects/core/object_tree.h"
-#include "objects/core/pdf_date.h"
-#include "writer/document_writer.h"
-#include "writer/page_tree.h"
+#include "document/state/catalog.h"
+#include "writer/appearances.h"
+#include "writer/catalog.h"
+#include "writer/settle.h"
 
 namespace Vidudi {
 namespace {
 
-using namespace DEDIRO;
+using DEDIRO::throwIfFailed;
 
-int32_t writeDocument(Context& context) {
-  CStream& out = *context.doc.outStream;
-  DocumentWriter writer(out, context.settings.compressLevel);
-  if (const int32_t code = writer.WriteHeader(context.doc.pdfVersion); code < 0) return code;
-
-  // The first page and all that it uses are numbered last, together with the catalogue.
-  auto& pages = context.doc.pages;
-  DocumentWriter::Numbers numbers;
-  uint32_t next = NumberObjects(*pages[0], 1, true, false);
-  for (size_t i = 1; i < pages.size(); ++i) next = NumberObjects(*pages[i], next, false, true);
-  PageTree tree;
-  next = tree.Number(pages, next);
-  next = NumberObjects(context.doc.info, next, false, true);
-  numbers.info = context.doc.info.GetNumber();
-  numbers.first = numbers.root = next++;
-  numbers.end = NumberObjects(*pages[0], next, true, true);
-  for (const auto& page : pages) writer.pageNumbers.push_back(page->GetNumber());
-  writer.writeDate.AssignAnsi(FormatPDFDate(std::time(nullptr)));
-  writer.SetNumbers(numbers);
-
-  ObjectDict catalogue(writer, numbers.root);
-  catalogue.Name("/Type", "/Catalog");
-  catalogue.Ref("/Pages", tree.GetRoot());
-  catalogue.End();
-  if (const int32_t code = writer.ReserveFirstXRef(); code < 0) return code;
-
-  if (context.settings.onProgressStart) {
-    context.settings.onProgressStart(context.settings.progressData, 1, static_cast<int32_t>(pages.size()));
+// A callback may change the settings, or discard the document.
+int32_t writePages(Context& context, Catalog& catalog) {
+  const Settings& settings = context.settings;
+  const auto count = static_cast<int32_t>(context.doc.pages.size());
+  if (settings.onProgressStart) settings.onProgressStart(settings.progressData, ptWritePage, count);
+  for (int32_t number = 1; number <= count; ++number) {
+    const bool canceled = settings.onPage && settings.onPage(settings.progressData, number) != 0;
+    if (canceled || context.Stopped()) return kCanceled;
+    if (const int32_t code = catalog.WritePage(static_cast<size_t>(number) - 1); code < 0) return code;
   }
-  for (size_t i = 0; i < pages.size(); ++i) {
-    if (context.settings.onPage &&
-        context.settings.onPage(context.settings.progressData, static_cast<int32_t>(i + 1)))
-      return kCanceled;
-    if (context.Stopped()) return kCanceled;
-    if (const int32_t code = WriteObjects(*pages[i], writer); code < 0) return code;
-  }
-  if (const int32_t code = tree.Write(pages, writer); code < 0) return code;
+  return 0;
+}
 
-  context.doc.info.pdfVersion = context.doc.pdfVersion;
-  if (const int32_t code = WriteObjects(context.doc.info, writer); code < 0) return code;
-  return writer.WriteXRefAndTrailer(context.doc.id);
+int32_t runPhases(Context& context, DocumentWriter& writer) {
+  Document& doc = context.doc;
+  throwIfFailed(createAppearances(context));
+  settleDocument(doc);
+
+  Catalog catalog(doc, writer, std::time(nullptr));
+  catalog.NumberDocument();
+
+  throwIfFailed(writer.WriteHeader(doc.pdfVersion));
+  throwIfFailed(catalog.WriteFront());
+  throwIfFailed(writePages(context, catalog));
+  throwIfFailed(catalog.WriteBack());
+  return writer.WriteXRefAndTrailer(doc.id, doc.catalog->fileComments);
 }
 
 }  // namespace
 
-int32_t closeDocument(Context& context) {
+int32_t beginClose(Context& context) {
   if (const int32_t code = checkForPages(context); code < 0) return code;
   context.ClearError();
+  if (!context.doc.pages.empty()) return 0;
+  if (const int32_t code = appendPage(context); code < 0) return code;
+  return closeCanvas(context);
+}
+
+int32_t writeDocument(Context& context, DocumentWriter& writer) {
+  context.doc.writing = true;
+  const int32_t result = codeOf([&] { return runPhases(context, writer); });
+  return result < 0 ? asFatal(result) : 0;
+}
+
+int32_t finishClose(Context& context) {
   Document& doc = context.doc;
-  if (doc.pages.empty()) {
-    throwIfFailed(appendPage(context));
-    throwIfFailed(closeCanvas(context));
-  }
-  doc.writing = true;
-  const int32_t result = codeOf([&] {
-    throwIfFailed(writeDocument(context));
-    context.DeliverWarnings();
-    return doc.outStream->CloseFile();  // what the C library still holds back may be what a full disk refuses
-  });
-  if (result < 0) return asFatal(result);
+  context.DeliverWarnings();
+  if (context.Stopped()) return asFatal(kCanceled);
+  // What the C library still holds back may be what a full disk refuses.
+  if (const int32_t code = doc.outStream->CloseFile(); code < 0) return asFatal(code);
   doc.closed = true;
   if (!doc.outStream->IsMemoryMode()) context.DiscardDocument();
   return 0;
+}
+
+int32_t closeDocument(Context& context) {
+  if (const int32_t code = beginClose(context); code < 0) return code;
+  DocumentWriter writer(*context.doc.outStream, context.settings.compressLevel);
+  if (const int32_t code = writeDocument(context, writer); code < 0) return code;
+  return finishClose(context);
 }
 
 int32_t CPDF::CloseFile() { return Guarded("CloseFile", closeDocument); }

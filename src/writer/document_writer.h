@@ -14,6 +14,7 @@
 #include <string>
 #include <vector>
 
+#include "objects/core/key_writer.h"
 #include "objects/core/object_writer.h"
 
 namespace Vidudi {
@@ -36,23 +37,31 @@ class DocumentWriter : public ObjectWriter {
   void SetNumbers(const Numbers& numbers);
   // Leaves room for the first section.
   int32_t ReserveFirstXRef();
-  // Fails when an object has a number but was not written. The comments, lines that begin with "%", follow
+  // A number whose object was not written is listed as free. The comments, lines that begin with "%", follow
   // the end of the file.
   int32_t WriteXRefAndTrailer(const std::string& id, std::string_view comments = {});
 
   int32_t GetCompressLevel() const override { return compressLevel_; }
 
+  // For an encrypted document, whose writer also replaces the output of strings and streams: the object that
+  // tells how it is encrypted, and "/Extensions" of the catalogue where the cipher needs them.
+  virtual DEDIRO::CBaseObject* EncryptDictionary() { return nullptr; }
+  virtual void WriteExtensions(KeyWriter& catalogue) const {}
+
  protected:
+  // Throws CDrvException for a number that was not announced or has been written before.
   void recordObject(uint32_t number, int64_t position) override;
 
  private:
   int32_t writeEntries(uint32_t first, uint32_t end);
+  void writeEnd();
 
   int32_t compressLevel_;
   Numbers numbers_;
   std::vector<int64_t> positions_;  // by object number; 0 for none
   int64_t firstXRef_ = 0;
   int64_t firstEntries_ = 0;
+  int64_t firstXRefEnd_ = 0;  // of the room that is reserved
 };
 
 }  // namespace Vidudi

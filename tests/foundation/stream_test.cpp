@@ -280,12 +280,11 @@ TEST(Stream, TemporaryFiles) {
     CStream stream;
     for (int round = 0; round < 2; ++round) {
       ASSERT_EQ(stream.CreateTempFile((folder + "/").c_str()), 0);
-      ASSERT_EQ(files(), 1);  // the second replaces the first
+      ASSERT_EQ(files(), 0);  // it has no name
     }
-    const std::filesystem::path file = std::filesystem::directory_iterator(folder)->path();
-    EXPECT_EQ(file.extension(), ".tmp");
-    EXPECT_EQ(file.stem().string().find_first_not_of("0123456789"), std::string::npos);
-    EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0600));
+    const std::string open = "/proc/self/fd/" + std::to_string(fileno(stream.GetFile()));
+    EXPECT_EQ(std::filesystem::read_symlink(open).parent_path(), std::filesystem::canonical(folder));
+    EXPECT_EQ(std::filesystem::status(open).permissions(), std::filesystem::perms(0600));
     stream.Write("page text");
     stream.SetPos(5);
     char text[5] = {};

@@ -49,6 +49,13 @@ TEST(DocumentWriter, FramesTheObjects) {
   EXPECT_NE(file.find(trailer), std::string::npos);
 }
 
+TEST(DocumentWriter, ListsANumberWithoutAnObjectAsFree) {
+  CStream out(128);
+  ASSERT_EQ(writeFile(out, 3), 0);
+  const std::string file = textOf(out);
+  EXPECT_NE(file.find(entryOf(file, 2) + "0000000000 65535 f\r\n" + entryOf(file, 4)), std::string::npos);
+}
+
 TEST(DocumentWriter, Versions) {
   struct Case {
     int32_t version;
@@ -63,9 +70,13 @@ TEST(DocumentWriter, Versions) {
 }
 
 TEST(DocumentWriter, Failures) {
-  for (uint32_t missing : {1, 4}) {
+  for (uint32_t number : {1, 5}) {  // written before, and never announced
     CStream out(128);
-    EXPECT_EQ(writeFile(out, missing), DEDIRO::errorCode(Vidudi::E_FATAL_ERROR, 196));
+    DocumentWriter writer(out, 0);
+    writer.WriteHeader(4);
+    writer.SetNumbers({.first = 2, .end = 5});
+    writer.BeginObj(1);
+    EXPECT_THROW(writer.BeginObj(number), DEDIRO::CDrvException);
   }
   // A pipe takes everything, but nothing can be filled in afterwards.
   const std::unique_ptr<FILE, int (*)(FILE*)> pipe(popen("cat >/dev/null", "w"), pclose);

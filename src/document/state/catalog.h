@@ -11,17 +11,10 @@
 #include "foundation/text/text.h"
 #include "objects/catalog/file_spec.h"
 #include "objects/catalog/viewer_prefs.h"
-#include "objects/core/pdf_name.h"
 #include "objects/navigation/action.h"
 #include "public/constants.h"
 
 namespace Vidudi {
-
-// An entry of an imported catalogue that is carried over as it is. The document owns the object.
-struct RawCatalogEntry {
-  TPDFName key;
-  DEDIRO::CBaseObject* value;
-};
 
 struct CatalogState {
   // A script that runs when the document is opened. Its handle is its index in `javaScripts`.
@@ -43,7 +36,6 @@ struct CatalogState {
 
   TEmbeddedFileList attachments;  // with the collection that shows them
 
-  std::vector<RawCatalogEntry> rawEntries;
   std::string fileComments;  // lines that begin with "%", behind the end of the file
 };
 

@@ -21,14 +21,16 @@
 
 namespace Vidudi {
 
-// Each name once, whether it is 8-bit or UTF-16.
+// Each name once, whether it is 8-bit or UTF-16. The name of a destination that went with its page is free
+// again.
 class NamedDestList {
  public:
   static constexpr int32_t kNone = -1;
 
   // The handle of the new destination, or kNone when the name is taken.
   int32_t Add(DEDIRO::TDualString name, const CPDFDestination& dest) {
-    if (!handles_.emplace(name.toUnicode(), nextHandle(dests_)).second) return kNone;
+    if (HandleOf(name) != kNone) return kNone;
+    handles_[name.toUnicode()] = nextHandle(dests_);
     CPDFNamedDest& named = createIn<CPDFNamedDest>(dests_);
     named.name = std::move(name);
     static_cast<CPDFDestination&>(named) = dest;
@@ -36,7 +38,7 @@ class NamedDestList {
   }
   int32_t HandleOf(const DEDIRO::TDualString& name) const {
     const auto found = handles_.find(name.toUnicode());
-    return found == handles_.end() ? kNone : found->second;
+    return found != handles_.end() && Find(found->second)->IsInUse() ? found->second : kNone;
   }
   CPDFNamedDest* Find(int64_t handle) const { return byHandle(dests_, handle); }  // may be null
   const OwnedList<CPDFNamedDest>& all() const { return dests_; }

@@ -71,6 +71,11 @@ const std::u16string& TDualString::unicode() const {
   return isUnicode() ? std::get<std::u16string>(text_) : kNoUnicode;
 }
 
+const void* TDualString::data() const {
+  if (empty()) return nullptr;
+  return isUnicode() ? static_cast<const void*>(unicode().c_str()) : ansi().c_str();
+}
+
 std::string TDualString::toAnsi() const {
   if (isUnicode()) return UnicodeToAnsi(unicode());
   std::string text = ansi();

@@ -27,6 +27,7 @@ class TDualString {
   // The text in the form that is held; the other form is empty.
   const std::string& ansi() const;
   const std::u16string& unicode() const;
+  const void* data() const;  // zero-terminated, for callers; null when there is no text
   // The text in a form of choice, whatever is held.
   std::string toAnsi() const;
   std::u16string toUnicode() const;
@@ -66,6 +67,12 @@ class TDualString {
   std::variant<std::string, std::u16string> text_;
   bool raw_ = false;
 };
+
+// A caller's zero-terminated text; null counts as empty.
+template <typename Char>
+TDualString dualText(const Char* text) {
+  return text ? TDualString(std::basic_string_view<Char>(text)) : TDualString();
+}
 
 // The one total order of texts, ascending, by the codes that stand in the file: names that are all 8-bit or
 // all UTF-16 come in the order that a name tree needs. Empty texts come first.

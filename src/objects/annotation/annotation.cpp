@@ -119,7 +119,7 @@ void CPDFLinkAnnot::writePageTarget(KeyWriter& keys) const {
   if (isUsed(action)) {
     keys.Ref("/A", action);
   } else if (namedDest) {
-    keys.Text("/Dest", namedDest->name);
+    if (namedDest->IsInUse()) keys.Text("/Dest", namedDest->name);
   } else if (dest || !isUsed(uriAction)) {
     dest.value_or(CPDFDestination()).Write("/Dest", keys);
   }

@@ -15,10 +15,7 @@ constexpr std::string_view kKeys[] = {"/Author",  "/Creator", "/Keywords", "/Pro
 constexpr std::string_view kOwnKeys[] = {"/CreationDate", "/ModDate", "/Trapped", "/GTS_PDFXVersion",
                                          "/GTS_PDFXConformance"};
 
-struct PDFXVersion {
-  std::string_view version, conformance;
-};
-constexpr int32_t kFirstPDFX = 10;  // pvPDFX1a_2001
+// From pvPDFX1a_2001 on.
 constexpr PDFXVersion kPDFXVersions[] = {{"PDF/X-1:2001", "PDF/X-1a:2001"},
                                          {"PDF/X-1:2003", "PDF/X-1a:2003"},
                                          {"PDF/X-3:2002", {}},
@@ -30,6 +27,11 @@ TPDFName nameOf(int32_t key, std::string_view name) {
 }
 
 }  // namespace
+
+PDFXVersion pdfxVersionOf(int32_t pdfVersion) {
+  const bool isPDFX = pdfVersion >= pvPDFX1a_2001 && pdfVersion - pvPDFX1a_2001 < std::ssize(kPDFXVersions);
+  return isPDFX ? kPDFXVersions[pdfVersion - pvPDFX1a_2001] : PDFXVersion();
+}
 
 // Names are the same when they are written the same: one from a file is held in other bytes than one that was
 // set here.
@@ -76,13 +78,10 @@ bool CPDFDocInfo::isWrittenOtherwise(const TPDFName& name) const {
 
 int32_t CPDFDocInfo::WriteObject(ObjectWriter& writer) {
   ObjectDict keys(writer, GetNumber());
-  const int32_t pdfx = pdfVersion - kFirstPDFX;
-  const bool isPDFX = pdfx >= 0 && pdfx < std::ssize(kPDFXVersions);
-  if (isPDFX) {
-    const PDFXVersion& version = kPDFXVersions[pdfx];
-    keys.String("/GTS_PDFXVersion", version.version);
-    if (!version.conformance.empty()) keys.String("/GTS_PDFXConformance", version.conformance);
-  }
+  const PDFXVersion pdfx = pdfxVersionOf(pdfVersion);
+  const bool isPDFX = !pdfx.version.empty();
+  if (isPDFX) keys.String("/GTS_PDFXVersion", pdfx.version);
+  if (!pdfx.conformance.empty()) keys.String("/GTS_PDFXConformance", pdfx.conformance);
   for (const TDocInfoEntry& entry : entries_) {
     if (entry.key >= 0 && entry.key < std::ssize(kKeys)) {
       keys.Text(kKeys[entry.key], entry.value);

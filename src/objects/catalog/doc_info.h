@@ -18,6 +18,12 @@
 
 namespace Vidudi {
 
+// How a PDF/X file says which kind it is. Both are empty for other versions.
+struct PDFXVersion {
+  std::string_view version, conformance;
+};
+PDFXVersion pdfxVersionOf(int32_t pdfVersion);
+
 struct TDocInfoEntry {
   int32_t key;
   TPDFName name;  // of a custom entry

@@ -3,7 +3,7 @@
 namespace Vidudi {
 
 DEDIRO::CBaseObject* CPDFOutputIntent::profileObject() {
-  if (sharedProfile) return sharedProfile;
+  if (sharedProfile && sharedProfile->IsInUse()) return sharedProfile;
   return profile.GetMemSize() > 0 ? &profile : nullptr;
 }
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "foundation/syntax/scan.h"
+#include "objects/navigation/destination.h"
 
 namespace Vidudi {
 namespace {
@@ -107,6 +108,7 @@ void writeEntry(const TImportEntry& entry, ObjectWriter& writer, TokenWriter& ou
     }
     case TImportEntry::Page: {
       const auto& pages = writer.pageNumbers;
+      if (static_cast<int32_t>(entry.number) == CPDFDestination::kLostPage) return out.Token("null");
       if (entry.number >= pages.size()) return out.Token(std::to_string(entry.number));
       return out.Reference(pages[entry.number]);
     }

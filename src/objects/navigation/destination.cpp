@@ -13,6 +13,7 @@ constexpr Fit kFits[] = {{"/XYZ", 3},  {"/Fit", 0},  {"/FitH", 1},  {"/FitV", 1}
 }  // namespace
 
 void CPDFDestination::Write(std::string_view key, KeyWriter& keys) const {
+  if (IsLost()) return;
   const auto& pages = keys.writer().pageNumbers;
   const auto index = static_cast<uint32_t>(page);
   const uint32_t number = index < pages.size() ? pages[index] : 0;

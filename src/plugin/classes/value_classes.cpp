@@ -46,6 +46,13 @@ DEDIRO::Matrix matrixOf(HostObject* object) {
   return {m.a, m.b, m.c, m.d, m.x, m.y};
 }
 
+ObjectRef makeRectObject(const Vidudi::TPDFRect& rect) {
+  ObjectRef object = ObjectRef::adopt(PluginNewInstance(rectClass.name));
+  if (object)
+    instanceData<RectData>(object.get(), rectClass) = {rect.Left, rect.Bottom, rect.Right, rect.Top};
+  return object;
+}
+
 ClassDefinition matrixClass = {.name = "VidudiMatrixVeva",
                                .dataSize = sizeof(MatrixData),
                                .properties = matrixProperties,

@@ -4,6 +4,8 @@
 
 #include "foundation/math/matrix.h"
 #include "plugin/host_interface.h"
+#include "plugin/script_values.h"
+#include "public/records/common.h"
 
 namespace plugin {
 
@@ -20,6 +22,7 @@ struct IntRectData {
 };
 
 DEDIRO::Matrix matrixOf(HostObject* object);
+ObjectRef makeRectObject(const Vidudi::TPDFRect& rect);
 
 extern ClassDefinition matrixClass;
 extern ClassDefinition rectClass;

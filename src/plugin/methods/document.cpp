@@ -15,6 +15,7 @@ const MethodDefinition rows[] = {
     METHOD("GetErrorMessage as string", rbpdfGetErrorMessage, Silent),
     METHOD("CreateNewPDF(OutPDF as folderitem) as boolean", rbpdfCreateNewPDFWfile,
            Trace("%s with file: %s\n"), Output),
+    METHOD("OpenOutputFile(File as folderitem) as Boolean", rbpdfOpenOutputFile, Silent, File),
     METHOD("CloseFile as Boolean", rbpdfCloseFile, TraceName),
     METHOD("FreePDF as Boolean", rbpdfFreePDF, Silent),
     METHOD("HaveOpenDoc as Boolean", rbpdfHaveOpenDoc, TraceName),
@@ -24,6 +25,8 @@ const MethodDefinition rows[] = {
     METHOD("GetCompressionLevel as integer", rbpdfGetCompressionLevel, Silent),
     METHOD("SetPDFVersion(Version as integer) as Boolean", rbpdfSetPDFVersion, Trace("%s with value: %d\n")),
     METHOD("GetPDFVersion as integer", rbpdfGetPDFVersion, TraceName),
+    METHOD("SetAllocBy(Value as integer) as integer", rbpdfSetAllocBy, Trace("%s with value: %d\n")),
+    METHOD("GetAllocBy as integer", rbpdfGetAllocBy, Silent),
     METHOD("SetErrorMode(ErrMode as integer) as Boolean", rbpdfSetErrorMode, Trace("%s with value: %d\n")),
     METHOD("GetErrorMode as integer", rbpdfGetErrorMode, Silent),
 };

@@ -1,0 +1,109 @@
+#include "document/page_list.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+
+#include "document/document.h"
+#include "document/state/annotations.h"
+#include "document/state/forms.h"
+#include "document/state/navigation.h"
+#include "document/state/structure.h"
+
+namespace Vidudi {
+namespace {
+
+// `newIndex` gives the new place of a page, or CPDFDestination::kLostPage.
+template <class NewIndex>
+void remapPages(Document& doc, NewIndex newIndex) {
+  const auto follow = [&](CPDFDestination& dest) {
+    if (dest.page >= 0) dest.page = newIndex(dest.page);
+  };
+  NavigationState& navigation = *doc.navigation;
+  for (const auto& bookmark : navigation.outlines.items) follow(bookmark->dest);
+  for (const auto& named : navigation.namedDests.all()) {
+    follow(*named);
+    if (named->IsLost()) named->ClearInUse();
+  }
+  for (const auto& action : doc.annotations->actions) {
+    if (action->type == atGoTo && action->dest) follow(*action->dest);
+  }
+  for (const auto& annotation : doc.annotations->annots) {
+    auto* link = annotation->type == atPageLink ? dynamic_cast<CPDFLinkAnnot*>(annotation.get()) : nullptr;
+    if (link && link->dest) follow(*link->dest);
+  }
+  for (TImportRef* object : navigation.rawPageReferences) {
+    for (TImportEntry& entry : object->entries) {
+      const auto page = static_cast<int32_t>(entry.number);
+      if (entry.kind == TImportEntry::Page && page >= 0) entry.number = static_cast<uint32_t>(newIndex(page));
+    }
+  }
+}
+
+void noteIndexes(Document& doc, size_t first, size_t end) {
+  for (size_t i = first; i < end; ++i) doc.pages[i]->index = static_cast<int32_t>(i);
+}
+
+// A parent goes with the last of its kids.
+void removeWidget(CPDFField& widget) {
+  widget.page = nullptr;
+  for (CPDFField* field = &widget; field && field->kids.empty(); field = field->parent) {
+    field->ClearInUse();
+    if (!field->parent) break;
+    std::erase(field->parent->kids, field);
+  }
+}
+
+void emptyPage(CPDFPage& page) {
+  for (DEDIRO::CBaseObject* object : page.annots) {
+    if (auto* annotation = dynamic_cast<CPDFBaseAnnot*>(object)) annotation->page = nullptr;
+  }
+  for (DEDIRO::CBaseObject* object : page.fields) {
+    if (auto* widget = dynamic_cast<CPDFField*>(object)) removeWidget(*widget);
+  }
+  page.annots.Clear();
+  page.fields.Clear();
+  page.content.Close();
+  page.index = -1;
+  page.ClearInUse();
+}
+
+}  // namespace
+
+void SwapPages(Document& doc, size_t first, size_t second) {
+  std::swap(doc.pages[first], doc.pages[second]);
+  for (const size_t index : {first, second}) noteIndexes(doc, index, index + 1);
+  const auto a = static_cast<int32_t>(first);
+  const auto b = static_cast<int32_t>(second);
+  remapPages(doc, [=](int32_t page) { return page == a ? b : page == b ? a : page; });
+}
+
+void movePage(Document& doc, size_t from, size_t to) {
+  const auto source = static_cast<int32_t>(from);
+  const auto target = static_cast<int32_t>(to);
+  const int32_t first = std::min(source, target);
+  const int32_t last = std::max(source, target);
+  const auto pages = doc.pages.begin();
+  std::rotate(pages + first, pages + (source < target ? first + 1 : last), pages + last + 1);
+  noteIndexes(doc, std::min(from, to), std::max(from, to) + 1);
+  const int32_t shift = source < target ? -1 : 1;
+  remapPages(doc, [=](int32_t page) {
+    if (page == source) return target;
+    return page >= first && page <= last ? page + shift : page;
+  });
+}
+
+void deletePage(Document& doc, size_t index) {
+  const auto deleted = static_cast<int32_t>(index);
+  doc.deletedPages.push_back(std::move(doc.pages[index]));
+  doc.pages.erase(doc.pages.begin() + deleted);
+  noteIndexes(doc, index, doc.pages.size());
+  emptyPage(*doc.deletedPages.back());
+  remapPages(doc, [=](int32_t page) {
+    if (page == deleted) return CPDFDestination::kLostPage;
+    return page > deleted ? page - 1 : page;
+  });
+  doc.structure->DeleteTree();
+}
+
+}  // namespace Vidudi

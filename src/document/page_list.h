@@ -1,0 +1,20 @@
+// The order of the pages. Whatever names a page by its index follows it: bookmarks, links, go-to actions,
+// named destinations and imported objects.
+//
+// Indexes count from 0 and are those of existing pages. No page may be open.
+#pragma once
+
+#include <cstddef>
+
+namespace Vidudi {
+
+struct Document;
+
+void SwapPages(Document& doc, size_t first, size_t second);
+// The pages in between move by one place.
+void movePage(Document& doc, size_t from, size_t to);
+// With the page go its annotations, fields and beads, the destinations on it, and the structure of the
+// document. The page stays in memory, empty and not in use, so that nothing is left pointing nowhere.
+void deletePage(Document& doc, size_t index);
+
+}  // namespace Vidudi

@@ -1,0 +1,115 @@
+#include "writer/settle.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <vector>
+
+#include "document/document.h"
+#include "document/state/annotations.h"
+#include "document/state/catalog.h"
+#include "document/state/forms.h"
+#include "document/state/navigation.h"
+#include "document/state/resources.h"
+#include "document/state/structure.h"
+#include "document/tagging.h"
+#include "public/constants.h"
+
+namespace Vidudi {
+namespace {
+
+void settleStructure(Document& doc) {
+  StructureState& structure = *doc.structure;
+  if (structure.tree && structure.tree->empty()) structure.DeleteTree();
+  if (!structure.tree) return forgetStructParents(doc);
+  for (const auto& page : doc.pages) {
+    if (page->tabOrder == toNone) page->tabOrder = toStructure;
+  }
+}
+
+// An action that no viewer could carry out: its page has been deleted, or it is of a kind that has no entries
+// here.
+bool isVoid(const CPDFAction& action) {
+  if (action.type == atRendition || action.type == atSound || action.type == atGoToE) return true;
+  if (action.type != atGoTo) return false;
+  return action.namedDest ? !action.namedDest->IsInUse() : action.dest && action.dest->IsLost();
+}
+
+// Takes void actions out of the chains in which they stand.
+class ActionMender {
+ public:
+  explicit ActionMender(size_t actions) : longestChain_(actions) {}
+
+  // True when there was a chain and nothing is left of it.
+  bool Mend(CPDFAction*& chain) const {
+    if (!chain) return false;
+    for (size_t steps = 0; chain && chain->IsInUse() && isVoid(*chain); ++steps) {
+      chain = steps < longestChain_ ? chain->next : nullptr;  // a chain may lead back to itself
+    }
+    return !chain;
+  }
+  void Mend(std::vector<TEventAction>& events) const {
+    for (TEventAction& entry : events) Mend(entry.action);
+  }
+
+ private:
+  size_t longestChain_;
+};
+
+void settleActions(Document& doc) {
+  const auto& actions = doc.annotations->actions;
+  if (std::ranges::none_of(actions, [](const auto& action) { return isVoid(*action); })) return;
+  const ActionMender mender(actions.size());
+  for (auto action = actions.rbegin(); action != actions.rend(); ++action) mender.Mend((*action)->next);
+  for (const auto& script : doc.catalog->javaScripts) mender.Mend(script->next);
+  mender.Mend(doc.catalog->openAction);
+  mender.Mend(doc.catalog->actions);
+  for (const auto& page : doc.pages) mender.Mend(page->actions);
+  for (const auto& page : doc.resources->namedTemplates) mender.Mend(page->actions);
+  for (const auto& field : doc.forms->fields) {
+    mender.Mend(field->action);
+    mender.Mend(field->addActions);
+  }
+  // These would fall back on a destination that nobody has chosen.
+  for (const auto& bookmark : doc.navigation->outlines.items) {
+    if (mender.Mend(bookmark->action)) bookmark->dest.page = CPDFDestination::kLostPage;
+  }
+  for (const auto& annotation : doc.annotations->annots) {
+    auto* link = dynamic_cast<CPDFLinkAnnot*>(annotation.get());
+    if (link && mender.Mend(link->action)) link->dest = {.page = CPDFDestination::kLostPage};
+  }
+}
+
+void settleSeparations(Document& doc) {
+  for (const auto& page : doc.pages) {
+    if (auto* info = dynamic_cast<CPDFSeparationInfo*>(page->separationInfo)) info->pages.clear();
+  }
+  for (const auto& page : doc.pages) {
+    if (auto* info = dynamic_cast<CPDFSeparationInfo*>(page->separationInfo))
+      info->pages.push_back(page.get());
+  }
+}
+
+void settleNavigation(Document& doc) {
+  NavigationState& navigation = *doc.navigation;
+  for (const auto& page : doc.pages) page->beads.clear();
+  navigation.articles.Link();
+  int32_t& pageMode = doc.catalog->pageMode;
+  if (pageMode == pmUseOutlines && navigation.outlines.items.empty()) pageMode = pmUseNone;
+}
+
+void settleOutputIntents(Document& doc) {
+  const bool isPDFA = doc.pdfVersion == pvPDFA_2005 || doc.resources->intentsForPDFA;
+  for (const auto& intent : doc.resources->outputIntents) intent->pdfA = isPDFA;
+}
+
+}  // namespace
+
+void settleDocument(Document& doc) {
+  settleStructure(doc);
+  settleActions(doc);
+  settleSeparations(doc);
+  settleNavigation(doc);
+  settleOutputIntents(doc);
+}
+
+}  // namespace Vidudi
