@@ -3,6 +3,7 @@
 
 #include <bit>
 #include <cstdint>
+#include <initializer_list>
 #include <span>
 #include <string>
 #include <string_view>
@@ -23,6 +24,14 @@ inline std::string_view charsOf(OctetView bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 inline Octets copyOf(OctetView bytes) { return {bytes.begin(), bytes.end()}; }
+
+template <typename... Pieces>
+Octets joined(const Pieces&... pieces) {
+  Octets all;
+  for (OctetView piece : std::initializer_list<OctetView>{pieces...})
+    all.insert(all.end(), piece.begin(), piece.end());
+  return all;
+}
 
 // Two upper-case digits for each byte.
 inline std::string upperHexOf(OctetView bytes) {

@@ -40,3 +40,21 @@ Octets Load(const std::string& name) { return copyOf(octetsOf(ReadFile(folder() 
 std::string Shell(const std::string& command) {
   return OutputOf("(cd '" + folder() + "' && " + command + ")");
 }
+
+void MakeCertificate(const std::string& name, const std::string& options, const std::string& key) {
+  const std::string said = Shell("openssl req -x509 -utf8 -nodes -newkey " + key + " -keyout " + name +
+                                 ".key -out " + name + ".crt " + options);
+  EXPECT_FALSE(Load(name + ".crt").empty()) << said;
+}
+
+std::string MakePkcs12(const std::string& name, const std::string& options, const std::string& password) {
+  const std::string said = Shell("openssl pkcs12 -export -legacy -in " + name + ".crt -inkey " + name +
+                                 ".key -out " + name + ".p12 -passout 'pass:" + password + "' " + options);
+  EXPECT_FALSE(Load(name + ".p12").empty()) << said;
+  return folder() + name + ".p12";
+}
+
+Octets CertificateDer(const std::string& name) {
+  Shell("openssl x509 -in " + name + ".crt -outform DER -out " + name + ".der");
+  return Load(name + ".der");
+}
