@@ -3,6 +3,8 @@
 
 namespace Vidudi {
 
+CPDF::~CPDF() = default;
+
 CPDF::Entry::~Entry() {
   if (--pdf_.entries_ == 0 && pdf_.deletePending_) delete &pdf_;
 }

@@ -23,6 +23,8 @@ namespace Vidudi {
 
 class CPDF final : public IPDF {
  public:
+  ~CPDF() override;
+
 #define DIRECT(Result, name, ...) Result name(VIDUDI_EACH(VIDUDI_PARAMETER, __VA_ARGS__)) override;
 #define OPERATION(Result, FlatResult, flat, name, ...) DIRECT(Result, name, __VA_ARGS__)
 #include "public/operations/all.inc"
