@@ -2,6 +2,7 @@
 #include "api/rbpdf.h"
 #include "content/fonts/describe.h"
 #include "document/context.h"
+#include "pdffonts/imported/imported_font.h"
 
 namespace Vidudi::api {
 
@@ -13,7 +14,9 @@ int32_t rbpdfGetFont(const void* font, TPDFFont* record) {
 
 double rbpdfGetSpaceWidth(const void* font, double fontSize) {
   const LiveFont live = FindLiveFont(font);
-  return live.font ? live.font->GetSpaceWidth(fontSize) : 0;
+  double width = 0;
+  if (live.font) codeOf([&] { width = live.font->GetSpaceWidth(fontSize); });
+  return width;
 }
 
 int32_t rbpdfTranslateRawCode(const void* font, const char* codes, uint32_t length, double* width,
@@ -41,6 +44,17 @@ int32_t rbpdfTranslateString(const void* font, const char* codes, uint32_t lengt
   if (codeOf([&] { live.font->MeasureTextUnicode({codes, length}, characters, {}); }) < 0) return 0;
   characters.copy(text, capacity);
   return static_cast<int32_t>(characters.size());
+}
+
+int32_t rbpdfBuildFamilyNameAndStyle(const void* font, char* name, uint32_t* style) {
+  constexpr size_t kLongestName = 127;
+  const LiveFont live = FindLiveFont(font);
+  if (!live.font || !name || !style) return 0;
+  DRV_FONT::FontNameAndStyle found;
+  if (codeOf([&] { found = BuildFamilyNameAndStyle(*live.font); }) < 0) return 0;
+  name[found.name.copy(name, kLongestName)] = 0;
+  *style = found.style;
+  return found.isFamily;
 }
 
 }  // namespace Vidudi::api

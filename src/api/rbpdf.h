@@ -45,6 +45,8 @@ int32_t rbpdfTranslateRawCode(const void* font, const char* codes, uint32_t leng
                               float wordSpacing, float textScale);
 int32_t rbpdfTranslateString(const void* font, const char* codes, uint32_t length, char16_t* text,
                              uint32_t capacity);
+// `name` has room for 128 bytes. 1 when it is that of a family, 0 when it is a PostScript name.
+int32_t rbpdfBuildFamilyNameAndStyle(const void* font, char* name, uint32_t* style);
 
 // On colours and colour spaces.
 

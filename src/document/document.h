@@ -35,6 +35,7 @@ struct AnnotationState;
 struct NavigationState;
 struct CatalogState;
 struct Findings;
+struct ImportedFontState;
 // Defined by the one area that uses them.
 struct ContentState;
 struct FormattedTextState;
@@ -111,6 +112,7 @@ struct Document {
   AreaState<NavigationState> navigation;
   AreaState<CatalogState> catalog;
   AreaState<Findings> findings;
+  AreaState<ImportedFontState> importedFonts;
   AreaState<ContentState> content;
   AreaState<FormattedTextState> formattedText;
   AreaState<MetafileState> metafile;

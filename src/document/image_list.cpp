@@ -31,6 +31,10 @@ int32_t ImageList::AddPlacing(const Key& placing, CPDFImage& image) {
   return handle;
 }
 
+CPDFImage& ImageList::AddImported(std::unique_ptr<CPDFImage> image) {
+  return *handles_.emplace_back(images_.emplace_back(std::move(image)).get());
+}
+
 ImageList::Key ImageList::KeyOfFile(const std::string& path) {
   struct stat file;
   if (stat(path.c_str(), &file) != 0) return files_.try_emplace(path, ImageKey(path)).first->second;

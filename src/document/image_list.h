@@ -40,6 +40,9 @@ class ImageList {
   int32_t Add(const Key& placing, const Key& source, std::unique_ptr<CPDFImage> image);
   int32_t AddPlacing(const Key& placing, CPDFImage& image);
 
+  // An image of an imported file gets the next handle; no picture is ever the same.
+  CPDFImage& AddImported(std::unique_ptr<CPDFImage> image);
+
   // What tells one file from another without opening it. A file that is gone since counts as it was.
   Key KeyOfFile(const std::string& path);
 

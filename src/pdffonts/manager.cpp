@@ -65,10 +65,24 @@ LiveFont FindLiveFont(const void* address) {
 }
 
 IFont* CPDFFontManager::SelectFont(FontList& fonts, const FontRequest& request, int32_t& error) {
+  return select(fonts, request, Search::AnyFont, error);
+}
+
+IFont* CPDFFontManager::LoadHostFont(FontList& fonts, const FontRequest& request) {
+  hostFonts.EnsureScanned();
+  int32_t error = 0;
+  IFont* font = select(fonts, request, Search::FilesOnly, error);
+  if (error == kOutOfMemory) throw DEDIRO::CDrvException(error);
+  return font;
+}
+
+IFont* CPDFFontManager::select(FontList& fonts, const FontRequest& request, Search search, int32_t& error) {
+  const bool takesAny = search == Search::AnyFont;
   error = kFontNotFound;
   const StyleRequest style(request.style);
   const auto loaded =
-      DRV_FONT::FindLoadedFont(fonts.all(), request.name, style, request.codePage, request.cmaps);
+      takesAny ? DRV_FONT::FindLoadedFont(fonts.all(), request.name, style, request.codePage, request.cmaps)
+               : DRV_FONT::LoadedFontMatch();
   const auto reuse = [&](IFont& font) {
     if (!request.cmaps) font.SetCodePage(request.codePage);
     return &activate(font, request);
@@ -78,7 +92,7 @@ IFont* CPDFFontManager::SelectFont(FontList& fonts, const FontRequest& request, 
   // An exact style ends the search, of others the nearest is kept; of equal ones the later.
   HostFont nearest;
   for (const int32_t type : searchOrder) {
-    if (type == fbtStdFont) {
+    if (type == fbtStdFont && takesAny) {
       if (IFont* font = createStdFont(fonts, request, error)) return font;
     }
     const bool isFile = type >= fbtTrueType && type <= fbtOpenType;

@@ -62,6 +62,8 @@ class CPDFFontManager {
 
   // Null, with the reason in `error`, when there is none.
   DRV_FONT::IFont* SelectFont(FontList& fonts, const FontRequest& request, int32_t& error);
+  // A new font from a file of the host, whatever the list has already. Null when there is none.
+  DRV_FONT::IFont* LoadHostFont(FontList& fonts, const FontRequest& request);
   // Throws CDrvException. The style chooses nothing: the font keeps that of its program.
   DRV_FONT::IFont& LoadFont(FontList& fonts, const FontSource& source, double size);
   // A font like one of another list or in another code page: found by the name, or made from the same
@@ -82,6 +84,9 @@ class CPDFFontManager {
  private:
   using StyleRequest = DRV_FONT::StyleRequest;
 
+  // Whether fonts may serve that are loaded already, or need no file.
+  enum class Search { AnyFont, FilesOnly };
+  DRV_FONT::IFont* select(FontList& fonts, const FontRequest& request, Search search, int32_t& error);
   DRV_FONT::IFont* createHostFont(FontList& fonts, const DRV_FONT::HostFont& file, const FontRequest& request,
                                   int32_t& error);
   DRV_FONT::IFont* createStdFont(FontList& fonts, const FontRequest& request, int32_t& error);

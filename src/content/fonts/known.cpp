@@ -5,6 +5,7 @@
 #include "content/fonts/describe.h"
 #include "content/fonts/select.h"
 #include "document/cpdf.h"
+#include "pdffonts/imported/imported_font.h"
 
 namespace Vidudi {
 namespace {
@@ -14,6 +15,28 @@ using DRV_FONT::IFont;
 
 // Null for a text that the file does not have.
 const char* textOrNull(const std::string& text) { return text.empty() ? nullptr : text.c_str(); }
+
+// The lengths of the parts of a program are believed as far as it reaches.
+void describeProgram(const CPDFFontFile& file, TPDFFont& record) {
+  const auto size = static_cast<uint32_t>(file.GetMemSize());
+  record.FontFile = file.GetBuffer();
+  record.Length1 = file.lengths[0] != 0 ? std::min(file.lengths[0], size) : size;
+  record.Length2 = std::min(file.lengths[1], size - record.Length1);
+  record.Length3 = std::min(file.lengths[2], size - record.Length1 - record.Length2);
+}
+
+void describeImported(const CPDFFontDescriptor& descriptor, TPDFFont& record) {
+  const TDualString& family = descriptor.fontFamily;
+  record.Ascent = descriptor.ascent;
+  record.CapHeight = descriptor.capHeight;
+  record.Descent = descriptor.descent;
+  record.DefWidth = descriptor.missingWidth.value_or(0);
+  record.XHeight = descriptor.xHeight.value_or(0);
+  record.FontFamilyUni = family.isUnicode();
+  record.FontFamily = textOrNull(family.ansi());
+  if (family.isUnicode()) record.FontFamily = family.unicode().c_str();
+  if (descriptor.fontFile) describeProgram(*descriptor.fontFile, record);
+}
 
 }  // namespace
 
@@ -83,9 +106,8 @@ int32_t CPDF::EnumDocFonts(const void* data, TEnumDocFontProc onFont) {
       const IFont& font = context.doc.fonts[i];
       if (!font.IsInUse()) continue;
       ++count;
-      const char* name = font.GetBaseFont().c_str();
-      if (onFont &&
-          onFont(data, &font, font.GetFontType(), name, name, font.IsEmbedded(), false, font.GetFlags()))
+      if (onFont && onFont(data, &font, font.GetFontType(), font.GetBaseFont().c_str(), GetFontName(font),
+                           font.IsEmbedded(), false, font.GetFlags()))
         break;
       if (context.Stopped()) break;
     }
@@ -196,11 +218,10 @@ TPDFCMap DescribeCMap(const DRV_FONT::TCMapFile& file) {
 TPDFFont DescribeFont(const LiveFont& live) {
   const IFont& font = *live.font;
   const DRV_FONT::TFontMetrics& metrics = font.GetMetrics();
-  const auto widths = font.GetWidths();
-  const char* name = font.GetBaseFont().c_str();
-  return {
+  const auto widths = GetWidthTable(font);
+  TPDFFont record = {
       .Ascent = static_cast<float>(metrics.ascent),
-      .BaseFont = name,
+      .BaseFont = font.GetBaseFont().c_str(),
       .CapHeight = static_cast<float>(metrics.capHeight),
       .Descent = static_cast<float>(metrics.descent),
       .Encoding = font.GetEncodingMap().data(),
@@ -208,7 +229,7 @@ TPDFFont DescribeFont(const LiveFont& live) {
       .Flags = font.GetFlags(),
       .FontFamily = font.GetFamilyNames().empty() ? nullptr : font.GetFamilyNames().front().text.c_str(),
       .FontFamilyUni = 1,
-      .FontName = name,
+      .FontName = GetFontName(font),
       .FontType = font.GetFontType(),
       .ItalicAngle = metrics.italicAngle,
       .LastChar = metrics.lastChar,
@@ -223,6 +244,8 @@ TPDFFont DescribeFont(const LiveFont& live) {
       .Length3 = 0,
       .FontFileType = font.GetFontFileType(),
   };
+  if (const CPDFFontDescriptor* descriptor = GetFontDescriptor(font)) describeImported(*descriptor, record);
+  return record;
 }
 
 }  // namespace Vidudi

@@ -27,7 +27,8 @@ int32_t CPDFShading::WriteObject(ObjectWriter& writer) {
     keys.Raw("/Extend").Printf("[%s %s]", extendStart ? "true" : "false", extendEnd ? "true" : "false");
   }
   WriteFunctionRefs(keys, functions);
-  if (shadingType == stFunctionBased && matrix && *matrix != kIdentity) keys.Reals("/Matrix", *matrix, 2);
+  if (shadingType == stFunctionBased && matrix && *matrix != kIdentity)
+    keys.Reals("/Matrix", *matrix, kExactDecimals);
   return isMesh() ? keys.EndWithStream(data) : keys.End();
 }
 

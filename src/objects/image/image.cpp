@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <string_view>
+#include <utility>
 
 #include "objects/core/stream_filters.h"
 
@@ -39,6 +40,13 @@ void CPDFImage::SetImageSize(uint32_t width, uint32_t height, uint16_t bitsPerCo
   buffer.height = height;
   buffer.bitsPerPixel = bitsPerComponent;
   if (bitsPerComponent > 1) hasTransparentColor = false;
+}
+
+void CPDFImage::SetImportedData(Bytes data, TFilterList dataFilters) {
+  isDictionary = true;
+  filters = std::move(dataFilters);
+  encoded.AttachBuffer(std::move(data));
+  throwIfFailed(swapped_.SwapOut(encoded));
 }
 
 void CPDFImage::ClearFilters() {

@@ -89,6 +89,8 @@ class CPDFImage : public DEDIRO::CBaseResource, public DEDIRO::CImage {
   static constexpr int32_t kNoSMaskInData = 0x7FFFFFFF;
 
   void SetImageSize(uint32_t width, uint32_t height, uint16_t bitsPerComponent);
+  // The data may go to the swap file. Throws CDrvException.
+  void SetImportedData(DEDIRO::Bytes data, DEDIRO::TFilterList dataFilters);
   // Forgets the data and what tells how to read it.
   void ClearFilters();
 

@@ -40,6 +40,14 @@ float CPDFCIDFontBase::GetVerticalAdvance(uint16_t cid) const {
   return -(record_.defaultVertical.size() == 2 ? record_.defaultVertical[1] : kDefaultAdvance);
 }
 
+std::span<const float> CPDFCIDFontBase::BuildCIDWidthTable() const {
+  const auto& runs = record_.widths.runs();
+  const size_t count = runs.empty() ? 0 : runs.back().last + size_t{1};
+  while (widthTable_.size() < count)
+    widthTable_.push_back(GetWidth(static_cast<uint16_t>(widthTable_.size())));
+  return widthTable_;
+}
+
 // Collecting a subset.
 
 void CPDFCIDFontBase::LoadDescendant() {

@@ -7,7 +7,9 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "pdffonts/imported/cid_program.h"
@@ -44,6 +46,8 @@ class CPDFCIDFontBase final : public DEDIRO::CBaseObject {
   // Thousandths of an em; the advance of vertical writing is positive downwards.
   float GetWidth(uint16_t cid) const;
   float GetVerticalAdvance(uint16_t cid) const;
+  // From CID 0 to the last one of /W. It is made for the first who asks.
+  std::span<const float> BuildCIDWidthTable() const;
 
   // Opens the embedded program, if there is one. A whole OpenType file with CFF outlines throws
   // kOpenTypeProhibited.
@@ -68,6 +72,7 @@ class CPDFCIDFontBase final : public DEDIRO::CBaseObject {
   void storeSubset();
 
   TImportedCIDFontRecord record_;
+  mutable std::vector<float> widthTable_;
 
   // Once it is loaded.
   std::unique_ptr<CIDProgram> program_;

@@ -4,6 +4,7 @@
 
 #include "foundation/text/encoding.h"
 #include "pdffonts/font_flags.h"
+#include "pdffonts/imported/type0_font.h"
 #include "pdffonts/std14.h"
 
 namespace Vidudi {
@@ -50,13 +51,18 @@ void CPDFImportedFont::describe(const TPDFName& baseFont, const CPDFFontDescript
   metrics_.weight = static_cast<uint16_t>(DRV_FONT::weightOf(metrics_.style));
 }
 
-const char* CPDFImportedFont::GetFontName() const {
-  const CPDFFontDescriptor* descriptor = GetFontDescriptor();
-  if (!descriptor || descriptor->fontName.empty()) return GetBaseFont().c_str();
+float CPDFImportedFont::usualSpaceWidth() const { return IsFixedPitch() ? kFixedSpaceWidth : kSpaceWidth; }
+
+const char* GetFontName(const DRV_FONT::IFont& font) {
+  const CPDFFontDescriptor* descriptor = GetFontDescriptor(font);
+  if (!descriptor || descriptor->fontName.empty()) return font.GetBaseFont().c_str();
   return descriptor->fontName.text().c_str() + 1;
 }
 
-float CPDFImportedFont::usualSpaceWidth() const { return IsFixedPitch() ? kFixedSpaceWidth : kSpaceWidth; }
+std::span<const float> GetWidthTable(const DRV_FONT::IFont& font) {
+  const auto* composite = dynamic_cast<const CPDFType0*>(&font);
+  return composite ? composite->GetDescendant().BuildCIDWidthTable() : font.GetWidths();
+}
 
 const CPDFFontDescriptor* GetFontDescriptor(const DRV_FONT::IFont& font) {
   const auto* imported = dynamic_cast<const CPDFImportedFont*>(&font);

@@ -12,6 +12,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 
 #include "fontdriver/font.h"
@@ -26,8 +27,6 @@ class CPDFImportedFont : public DRV_FONT::IFont {
  public:
   // Null for a font that came without one.
   virtual const CPDFFontDescriptor* GetFontDescriptor() const = 0;
-  // The name that its descriptor gives it, or else its own.
-  const char* GetFontName() const;
   uint32_t GetFlags() const override { return GetFontDescriptor() ? GetFontDescriptor()->flags : 0; }
   bool IsEmbedded() const override { return GetFontDescriptor() && GetFontDescriptor()->fontFile; }
 
@@ -45,6 +44,10 @@ class CPDFImportedFont : public DRV_FONT::IFont {
 
 // These take any font.
 
+// The name that its descriptor gives it, or else its own.
+const char* GetFontName(const DRV_FONT::IFont& font);
+// The widths of its 256 codes; of an imported Type 0 font those of its CIDs, as far as it lists them.
+std::span<const float> GetWidthTable(const DRV_FONT::IFont& font);
 // Null for fonts that write a descriptor of their own, or none.
 const CPDFFontDescriptor* GetFontDescriptor(const DRV_FONT::IFont& font);
 DRV_FONT::FontNameAndStyle GetFontStyleAndName(const CPDFFontDescriptor& descriptor,

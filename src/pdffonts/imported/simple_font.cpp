@@ -138,7 +138,7 @@ float CPDFAnsiFontBase::spaceWidth() const {
 // Loading the program, or one that stands in for it.
 
 void CPDFAnsiFontBase::LoadFont() {
-  if (program_ || replacement_ || !IsEmbedded()) return;
+  if (IsLoaded() || !IsEmbedded()) return;
   program_ = openProgram();
   if (!program_) return;
   subset_ = std::make_unique<FontSubset>(*record_.descriptor);
@@ -160,7 +160,7 @@ void CPDFAnsiFontBase::ReplaceWith(CPDFFontBase& font) {
 }
 
 bool CPDFAnsiFontBase::AddCode(uint8_t code) {
-  if (!replacement_ && !program_) return true;
+  if (!IsLoaded()) return true;
   hasUsedCodes_ = true;
   // Subsets often lack the space, which draws nothing.
   if (program_) return program_->Use(code, GetWidths()[code]) || code == ' ';

@@ -48,6 +48,7 @@ class CPDFAnsiFontBase : public CPDFImportedFont {
 
   void BuildWidths() override;
   void LoadFont() override;
+  bool IsLoaded() const { return program_ || replacement_; }
   void ReplaceWith(CPDFFontBase& font) override;
   bool HasReplacement() const override { return replacement_; }
   DRV_FONT::DecodedCode DecodeCode(std::string_view codes) const override;

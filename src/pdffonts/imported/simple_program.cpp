@@ -26,7 +26,7 @@ DRV_FONT::FontData programOf(const CPDFAnsiFontBase& font) {
 // Only a subset lists its glyphs in the descriptor.
 bool hasSubsetTag(const CPDFAnsiFontBase& font) {
   const auto isTagged = [](std::string_view name) { return name.size() >= 8 && name[6] == '+'; };
-  return isTagged(font.GetBaseFont()) || isTagged(font.GetFontName());
+  return isTagged(font.GetBaseFont()) || isTagged(GetFontName(font));
 }
 
 // The glyphs of a program by their names, which must outlive it.
@@ -115,7 +115,7 @@ class CFFProgram final : public SimpleProgram {
   void Store(FontSubset& subset) override {
     subset.file.kind = FontFileKind::FontFile3;
     subset.file.subtype = ffsType1C;
-    subset.file.SetData(program_.WriteCFFSubset(font_.GetFontName(), false, false));
+    subset.file.SetData(program_.WriteCFFSubset(GetFontName(font_), false, false));
     if (hasSubsetTag(font_)) subset.descriptor.charSet.TakeAnsi(program_.WriteCharSet(), true);
   }
 

@@ -1,0 +1,285 @@
+#include "import/resources/color_spaces.h"
+
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "document/context.h"
+#include "import/document/shared_streams.h"
+#include "import/resources/functions.h"
+#include "import/resources/required.h"
+#include "objects/color/color_space_cie.h"
+#include "objects/color/color_space_special.h"
+#include "objects/core/stream_object.h"
+
+namespace Vidudi {
+namespace {
+
+using DEDIRO::throwIfFailed;
+using OwnedSpace = std::unique_ptr<IPDFColorSpace>;
+
+// In the order of EColorSpace, but for the last.
+constexpr std::string_view kFamilies[] = {"/DeviceRGB", "/DeviceCMYK", "/DeviceGray", "/CalGray",
+                                          "/CalRGB",    "/Lab",        "/ICCBased",   "/Pattern",
+                                          "/Indexed",   "/Separation", "/DeviceN",    "/CalCMYK"};
+constexpr int32_t kCalCMYK = 11;  // never defined: readers take it for DeviceCMYK
+
+struct DeviceSpaces {
+  std::array<IPDFColorSpace*, 3> byKind{};
+};
+
+OwnedSpace makeDeviceSpace(int32_t kind) {
+  if (kind == esDeviceRGB) return std::make_unique<CRGBColorSpace>();
+  if (kind == esDeviceGray) return std::make_unique<CGrayColorSpace>();
+  return std::make_unique<CCMYKColorSpace>();
+}
+
+IPDFColorSpace* deviceSpace(Import& import, int32_t kind) {
+  IPDFColorSpace*& space = import.State<DeviceSpaces>().byKind[static_cast<size_t>(kind)];
+  if (!space) space = import.context.doc.Create<OwnedSpace>(makeDeviceSpace(kind)).get();
+  return space;
+}
+
+IPDFColorSpace* addSpace(Import& import, OwnedSpace space) {
+  // A space whose function the engine cannot evaluate is passed on all the same; converting its colours asks
+  // again and gets the error.
+  static_cast<void>(space->Validate());
+  return import.context.doc.colorSpaces.emplace_back(std::move(space)).get();
+}
+
+void readBase(Import& import, const Value& value, IPDFColorSpace& space) {
+  IPDFColorSpace* base = readColorSpace(import, value);
+  require(base->GetKind() != esPattern, kInvalidColorSpace);
+  throwIfFailed(space.SetBase(base));
+}
+
+// CIE-based spaces.
+
+// None when the value is absent.
+template <size_t count>
+std::optional<std::array<float, count>> readTuple(const Value& value) {
+  if (!value) return std::nullopt;
+  const std::vector<float> numbers = value.Numbers<float>();
+  require(numbers.size() >= count, kInvalidColorSpace);
+  std::array<float, count> tuple;
+  std::copy_n(numbers.begin(), count, tuple.begin());
+  return tuple;
+}
+
+template <class Space>
+std::unique_ptr<Space> readCIEColorSpace(const Value& operand) {
+  const Dict dict = requireDict(operand, kObjectNumberTooLarge);
+  const auto whitePoint = readTuple<3>(dict["/WhitePoint"]);
+  require(whitePoint.has_value(), kInvalidColorSpace);
+  auto space = std::make_unique<Space>();
+  space->SetPoints(*whitePoint, readTuple<3>(dict["/BlackPoint"]));
+  return space;
+}
+
+OwnedSpace readCalGray(const Value& dict) {
+  auto space = readCIEColorSpace<CCalGrayColorSpace>(dict);
+  if (float gamma = 0; dict["/Gamma"].Get(gamma) && gamma > 0) space->SetGamma(gamma);
+  return space;
+}
+
+OwnedSpace readCalRGB(const Value& dict) {
+  auto space = readCIEColorSpace<CCalRGBColorSpace>(dict);
+  space->gamma = readTuple<3>(dict["/Gamma"]);
+  space->matrix = readTuple<9>(dict["/Matrix"]);
+  return space;
+}
+
+OwnedSpace readLab(const Value& dict) {
+  auto space = readCIEColorSpace<CLabColorSpace>(dict);
+  space->range = readTuple<4>(dict["/Range"]);
+  return space;
+}
+
+// The profile is all there is to such a space: those that name the same stream are one.
+IPDFColorSpace* readICCBased(Import& import, const Value& profile) {
+  MapSlot<IPDFColorSpace, CICCBasedColorSpace> slot(import, profile, kInvalidColorSpace);
+  if (slot.Known()) return slot.Known();
+  require(!slot.IsCycle(), kInvalidColorSpace);
+  const Dict dict = requireDict(profile, kObjectNumberTooLarge);
+  require(dict.ObjectNumber() != 0, kObjectNumberTooLarge);
+  auto space = std::make_unique<CICCBasedColorSpace>();
+  const size_t count = space->components = static_cast<size_t>(readCount(dict["/N"], kInvalidColorSpace));
+  require(count == 1 || count == 3 || count == 4, kInvalidColorSpace);
+  if (dict.Has("/Alternate")) {
+    readBase(import, dict["/Alternate"], *space);
+  } else {
+    space->SetBase(deviceSpace(import, DeviceSpaceFor(count).GetKind()));
+  }
+  if (dict["/Range"].Get(space->range)) {
+    require(space->range.size() >= 2 * count, kInvalidColorSpace);
+    space->range.resize(2 * count);
+  }
+  space->profile.AttachBuffer(decodeStream(dict));
+  require(space->profile.GetMemSize() > 0, kInvalidColorSpace);
+  space->metadata = readMetadata(import, dict["/Metadata"]);
+  return slot.Keep(addSpace(import, std::move(space)));
+}
+
+// Spaces that are built on others.
+
+OwnedSpace readPatternColorSpace(Import& import, const Array& operands) {
+  auto space = std::make_unique<CPatternColorSpace>();
+  if (operands[1]) readBase(import, operands[1], *space);
+  return space;
+}
+
+DEDIRO::Bytes readLookup(const Value& table) {
+  if (table.IsDict()) return decodeStream(table.AsDict());
+  const std::string colors = table.String();
+  return DEDIRO::Bytes({reinterpret_cast<const uint8_t*>(colors.data()), colors.size()});
+}
+
+OwnedSpace readIndexed(Import& import, const Array& operands) {
+  constexpr int32_t kHighestIndex = 255;
+  auto space = std::make_unique<CIndexedColorSpace>();
+  readBase(import, operands[1], *space);
+  requireObject(operands[2]);
+  const int32_t highest = readCount(operands[2], kInvalidColorSpace);
+  DEDIRO::Bytes table = readLookup(operands[3]);
+  const size_t colors = table.size() / space->GetBase()->GetNumComponents();
+  require(highest <= kHighestIndex && colors > 0, kInvalidColorSpace);
+  space->hival = static_cast<int32_t>(std::min(static_cast<size_t>(highest), colors - 1));
+  space->lookup.AttachBuffer(std::move(table));
+  return space;
+}
+
+void readInks(Import& import, const Array& operands, CInkColorSpace& space) {
+  readBase(import, operands[2], space);
+  space.tintTransform = readFunction(import, operands[3]);
+}
+
+OwnedSpace readSeparation(Import& import, const Array& operands) {
+  auto space = std::make_unique<CSeparationColorSpace>();
+  readRequired(operands[1], space->colorant, kObjectNumberTooLarge);
+  readInks(import, operands, *space);
+  return space;
+}
+
+CDeviceNOptions::TProcessColorants readProcessDict(Import& import, const Value& value) {
+  const Dict dict = requireDict(value, kInvalidColorSpace);
+  require(dict["/Components"].IsArray(), kInvalidColorSpace);
+  return {readColorSpace(import, dict["/ColorSpace"]), readColorantNames(dict["/Components"])};
+}
+
+CDeviceNOptions::TMixingHints readMixingHints(Import& import, const Value& value) {
+  const Dict dict = requireDict(value, kInvalidColorSpace);
+  CDeviceNOptions::TMixingHints hints;
+  for (const auto& [ink, solidity] : dict["/Solidities"].AsDict()) {
+    hints.solidities.push_back({nameOfToken(ink), solidity.Real().value_or(0)});
+  }
+  if (dict.Has("/PrintingOrder")) hints.printingOrder = readColorantNames(dict["/PrintingOrder"]);
+  for (const auto& [ink, gain] : dict["/DotGain"].AsDict()) {
+    hints.dotGain.push_back({nameOfToken(ink), gain.IsDict() ? readFunction(import, gain) : nullptr});
+  }
+  return hints;
+}
+
+std::vector<CDeviceNOptions::TColorantEntry> readDeviceNColorants(Import& import, const Value& value) {
+  // As an object of its own it can lead back to itself through spaces that are none.
+  using Colorants = std::vector<CDeviceNOptions::TColorantEntry>;
+  MapSlot<Colorants> slot(import, value, kInvalidColorSpace);
+  if (slot.Known()) return *slot.Known();
+  require(!slot.IsCycle(), kInvalidColorSpace);
+  Colorants colorants;
+  for (const auto& [ink, space] : requireDict(value, kInvalidColorSpace)) {
+    if (space) colorants.push_back({nameOfToken(ink), readColorSpace(import, space)});
+  }
+  if (value.ObjectNumber() != 0) slot.Keep(import.context.doc.Create<Colorants>(colorants));
+  return colorants;
+}
+
+void readDeviceNAttrs(Import& import, const Value& value, CDeviceNColorSpace& space) {
+  MapSlot<CDeviceNColorSpace, CDeviceNOptions> slot(import, value, kInvalidColorSpace);
+  require(!slot.IsCycle(), kInvalidColorSpace);
+  const Dict dict = requireDict(value, kInvalidColorSpace);
+  if (dict["/Subtype"].IsName("/NChannel")) {
+    space.SetNChannel();
+    space.MakeAttributes();
+  }
+  if (dict.Has("/Colorants"))
+    space.MakeAttributes().colorants = readDeviceNColorants(import, dict["/Colorants"]);
+  if (dict.Has("/Process")) space.MakeAttributes().process = readProcessDict(import, dict["/Process"]);
+  if (dict.Has("/MixingHints"))
+    space.MakeAttributes().mixingHints = readMixingHints(import, dict["/MixingHints"]);
+}
+
+OwnedSpace readDeviceN(Import& import, const Array& operands) {
+  auto space = std::make_unique<CDeviceNColorSpace>();
+  space->colorants = readColorantNames(operands[1]);
+  require(!space->colorants.empty(), kInvalidColorSpace);
+  require(space->colorants.size() <= kMaxColorants, kTooManyColorants);
+  readInks(import, operands, *space);
+  if (operands[4]) readDeviceNAttrs(import, operands[4], *space);
+  return space;
+}
+
+IPDFColorSpace* readFamily(Import& import, int32_t family, const Array& operands) {
+  switch (family) {
+    case esDeviceRGB:
+    case esDeviceCMYK:
+    case esDeviceGray:
+      return deviceSpace(import, family);
+    case kCalCMYK:
+      return deviceSpace(import, esDeviceCMYK);
+    case esCalGray:
+      return addSpace(import, readCalGray(operands[1]));
+    case esCalRGB:
+      return addSpace(import, readCalRGB(operands[1]));
+    case esLab:
+      return addSpace(import, readLab(operands[1]));
+    case esICCBased:
+      return readICCBased(import, operands[1]);
+    case esPattern:
+      return addSpace(import, readPatternColorSpace(import, operands));
+    case esIndexed:
+      return addSpace(import, readIndexed(import, operands));
+    case esSeparation:
+      return addSpace(import, readSeparation(import, operands));
+    case esDeviceN:
+      return addSpace(import, readDeviceN(import, operands));
+    default:
+      throw DEDIRO::CDrvException(kInvalidColorSpace);
+  }
+}
+
+}  // namespace
+
+IPDFColorSpace* readColorSpace(Import& import, const Value& value) {
+  MapSlot<IPDFColorSpace> slot(import, value, kInvalidColorSpace);
+  if (slot.Known()) return slot.Known();
+  require(!slot.IsCycle(), kInvalidColorSpace);
+  requireObject(value);
+  const Array operands = value.AsArray();
+  const Value family = value.IsArray() ? operands[0] : value;
+  if (family.IsArray()) return slot.Keep(readColorSpace(import, family));  // one pair of brackets too many
+  return slot.Keep(readFamily(import, family.NameIndex(kFamilies), operands));
+}
+
+IPDFColorSpace* readColorSpaceResource(Import& import, const Value& value) {
+  IPDFColorSpace* space = readColorSpace(import, value);
+  if (!space->IsDevice()) return space;
+  MapSlot<IPDFColorSpace, CDeviceColorSpace> slot(import, value);
+  return slot.Known() ? slot.Known() : slot.Keep(addSpace(import, makeDeviceSpace(space->GetKind())));
+}
+
+std::vector<TPDFName> readColorantNames(const Value& value) {
+  requireObject(value);
+  if (value.IsName()) return {value.Name()};
+  require(value.IsArray(), kReadFailed);
+  std::vector<TPDFName> names;
+  for (const Value& item : value.AsArray()) {
+    if (item.IsName()) names.push_back(item.Name());
+  }
+  return names;
+}
+
+}  // namespace Vidudi

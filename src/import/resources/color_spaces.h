@@ -1,0 +1,21 @@
+// The colour spaces of an input. They keep all that they carry, profiles and tables decoded, and get a handle
+// in the document. Nothing is converted.
+#pragma once
+
+#include <vector>
+
+#include "import/document/import.h"
+#include "objects/color/color_space.h"
+#include "objects/core/pdf_name.h"
+
+namespace Vidudi {
+
+// Never null. The device spaces are shared and have no handle.
+IPDFColorSpace* readColorSpace(Import& import, const Value& value);
+// For an entry of /ColorSpace, where a device space is an object like the others.
+IPDFColorSpace* readColorSpaceResource(Import& import, const Value& value);
+
+// A name, or an array of names.
+std::vector<TPDFName> readColorantNames(const Value& value);
+
+}  // namespace Vidudi

@@ -1,0 +1,27 @@
+// What the font dictionaries of an input refer to: descriptors with their programs, encodings, CMaps and the
+// metrics of CID fonts. Programs are kept decoded, and not looked into.
+#pragma once
+
+#include "import/document/import.h"
+#include "pdffonts/encoding.h"
+#include "pdffonts/imported/type0_font.h"
+
+namespace Vidudi {
+
+// Null when the value is absent. The type is that of the font, ftType0 for its descendant.
+CPDFFontDescriptor* readFontDescriptor(Import& import, const Value& value, EFontType type);
+
+// Null when the value is absent or says nothing. Equal encodings of a document are one object.
+CPDFEncoding* readEncoding(Import& import, const Value& value);
+
+// A stream that is written again with its data alone: a ToUnicode CMap, a glyph. Null for what is no stream.
+CPDFStreamObj* readPlainStream(Import& import, const Value& value);
+
+TCIDSystemInfo readCIDSystemInfo(const Value& value);
+TCMapRef readCMap(Import& import, const Value& value);
+
+// /W and /W2; without runs when the value is absent.
+CIDWidths readCIDWidths(const Value& value);
+CIDVerticalMetrics readCIDVerticalMetrics(const Value& value);
+
+}  // namespace Vidudi

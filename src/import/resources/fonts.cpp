@@ -1,0 +1,269 @@
+#include "import/resources/fonts.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <string>
+#include <tuple>
+#include <utility>
+
+#include "document/context.h"
+#include "document/state/forms.h"
+#include "import/resources/font_parts.h"
+#include "import/resources/known_fonts.h"
+#include "import/resources/required.h"
+#include "import/resources/resources.h"
+#include "pdffonts/font_flags.h"
+#include "pdffonts/imported/type3_font.h"
+
+namespace Vidudi {
+namespace {
+
+using DRV_FONT::IFont;
+
+// In the order of EFontType.
+constexpr std::string_view kSubtypes[] = {"/MMType1", "/TrueType", "/Type0", "/Type1", "/Type3"};
+constexpr int32_t kLastCode = 255;
+// One odd font in an input does not end the document.
+constexpr int32_t kUnknownFont = withType(E_FILE_ERROR, kUnknownFontFormat);
+
+bool isNormalising(const Import& import) {
+  return import.Wants(ifPrepareForPDFA) || import.Wants2(if2Normalize);
+}
+bool isSymbolic(const TImportedFontRecord& record) {
+  return record.descriptor && (record.descriptor->flags & kFontSymbolic);
+}
+
+// Fonts with one byte a code.
+
+int32_t readCode(const Value& value) { return std::min(readCount(value, kBadFontDictionary), kLastCode); }
+
+// There are no more widths than codes from the first to the last.
+void readWidths(const Dict& dict, TImportedFontRecord& record) {
+  readOptional(dict["/Widths"], record.widths, kObjectNumberTooLarge);
+  if (record.widths.empty() && record.type != ftType3) return;
+  const int32_t first = readCode(dict["/FirstChar"]), last = readCode(dict["/LastChar"]);
+  require(first <= last || record.type == ftType3, kBadFontDictionary);
+  const auto codes = static_cast<size_t>((first <= last ? last : kLastCode) - first + 1);
+  record.firstChar = static_cast<uint8_t>(first);
+  record.widths.resize(std::min(record.widths.size(), codes));
+  record.widths.shrink_to_fit();
+}
+
+TImportedFontRecord readRecord(Import& import, const Dict& dict, EFontType type) {
+  TImportedFontRecord record;
+  record.type = type;
+  dict["/BaseFont"].Get(record.baseFont);
+  dict["/Name"].Get(record.name);
+  record.encoding = readEncoding(import, dict["/Encoding"]);
+  record.descriptor = readFontDescriptor(import, dict["/FontDescriptor"], type);
+  const Value toUnicode = dict["/ToUnicode"];
+  require(!toUnicode || toUnicode.ObjectNumber() != 0, kBadFontDictionary);
+  record.toUnicode = readPlainStream(import, toUnicode);
+  readWidths(dict, record);
+  return record;
+}
+
+// For a font whose /Subtype is the empty name.
+void probeProgram(TImportedFontRecord& record) {
+  CPDFFontFile* file = record.descriptor ? record.descriptor->fontFile : nullptr;
+  if (!file || file->GetMemSize() < 4) return;
+  const std::string_view tag(reinterpret_cast<const char*>(file->GetBuffer()), 4);
+  if (tag != "true" && tag != std::string_view("\0\1\0\0", 4)) return;
+  record.type = ftTrueType;
+  file->kind = FontFileKind::FontFile2;
+}
+
+// PDF/A wants a TrueType font either symbolic or with an encoding.
+void settleTrueTypeEncoding(const Import& import, TImportedFontRecord& record) {
+  if (record.type != ftTrueType || !record.descriptor) return;
+  uint32_t& flags = record.descriptor->flags;
+  if (isNormalising(import) && isSymbolic(record)) {
+    record.encoding = nullptr;
+  } else if (!record.encoding && (flags & kFontNonsymbolic)) {
+    flags = (flags & ~kFontNonsymbolic) | kFontSymbolic;
+  }
+}
+
+// Dictionaries that differ in nothing but the codes that they give widths for are one font.
+struct SimpleFonts {
+  using Entries = std::tuple<CPDFFontDescriptor*, EFontType, CPDFEncoding*, CPDFStreamObj*, std::string>;
+  std::map<Entries, CPDFAnsiFontBase*> first;
+};
+
+IFont& createSimpleFont(Import& import, TImportedFontRecord record) {
+  FontList& fonts = import.context.doc.fonts;
+  if (IFont* known = findStandardFont(import.context, record)) return *known;
+  if (IFont* known = findHostFont(import.context, record)) return *known;
+  CPDFAnsiFontBase*& first =
+      import.State<SimpleFonts>()
+          .first[{record.descriptor, record.type, record.encoding, record.toUnicode, record.baseFont.text()}];
+  const bool canMerge = first && record.descriptor && !record.widths.empty() && !first->IsLoaded();
+  if (canMerge && first->SetWidthsRange(record.firstChar, record.widths)) return *first;
+  const bool hasWidths = !record.widths.empty();
+  auto font = CPDFAnsiFontBase::Create(fonts.nextHandle(), std::move(record));
+  if (!first && hasWidths) first = font.get();
+  return fonts.Add(std::move(font));
+}
+
+// Those of a form have the encoding of its texts where they are standard fonts, and are shared with no page.
+IFont& createSimpleFormFont(FontList& fonts, TImportedFontRecord record) {
+  if (record.descriptor && (record.descriptor->fontFile || !record.widths.empty())) {
+    return fonts.Add(CPDFAnsiFontBase::Create(fonts.nextHandle(), std::move(record)));
+  }
+  const int32_t index = FindStdFontIndexByName(record.baseFont);
+  return fonts.Add(
+      std::make_unique<CPDFStdFont>(fonts.nextHandle(), index, GetStdFontInfo(index).style, cpPDFDocEnc));
+}
+
+IFont& readSimpleFont(Import& import, const Dict& dict, EFontType type, FontList& fonts) {
+  TImportedFontRecord record = readRecord(import, dict, type);
+  if (dict["/Subtype"].IsName("/")) probeProgram(record);
+  require(record.baseFont.text().size() > 1, kBadFontDictionary);
+  const bool hasMetrics = record.descriptor && !record.widths.empty();
+  require(hasMetrics || FindStdFontIndexByName(record.baseFont) >= 0, kBadFontDictionary);
+  settleTrueTypeEncoding(import, record);
+  return &fonts == &import.context.doc.fonts ? createSimpleFont(import, std::move(record))
+                                             : createSimpleFormFont(fonts, std::move(record));
+}
+
+// Type 3 fonts.
+
+std::vector<TGlyphProcedure> readCharProcs(Import& import, const Value& value) {
+  require(!value.IsMissingObject() && (!value || value.IsDict()), kBadFontDictionary);
+  std::vector<TGlyphProcedure> procedures;
+  for (const auto& [name, glyph] : value.AsDict()) {
+    if (!glyph) continue;
+    CPDFStreamObj* content = readPlainStream(import, glyph);
+    require(content, kBadFontDictionary);
+    procedures.push_back({nameOfToken(name), content});
+  }
+  return procedures;
+}
+
+// Its resources are left to the caller.
+IFont& readType3Font(Import& import, const Dict& dict, FontList& fonts) {
+  TImportedFontRecord record = readRecord(import, dict, ftType3);
+  if (isNormalising(import) && isSymbolic(record) && record.encoding && record.encoding->IsObject()) {
+    auto& withoutBase = import.context.doc.Create<CPDFEncoding>();
+    withoutBase.differences = record.encoding->differences;
+    record.encoding = &withoutBase;
+  }
+  Type3Glyphs glyphs;
+  readOptional(dict["/FontBBox"], glyphs.fontBBox, kBadFontDictionary);
+  readOptional(dict["/FontMatrix"], glyphs.fontMatrix, kBadFontDictionary);
+  glyphs.procedures = readCharProcs(import, dict["/CharProcs"]);
+  return fonts.Add(std::make_unique<CPDFType3>(fonts.nextHandle(), std::move(record), std::move(glyphs)));
+}
+
+void readType3Resources(Import& import, const Value& value, IFont& font) {
+  if (font.GetFontType() != ftType3) return;
+  auto& type3 = static_cast<CPDFType3&>(font);
+  const Value resources = value["/Resources"];
+  type3.hasResources = static_cast<bool>(resources);
+  readResources(import, resources, type3);
+}
+
+// Type 0 fonts.
+
+CPDFCIDFontBase* readCIDFont(Import& import, const Value& value) {
+  MapSlot<CPDFCIDFontBase> slot(import, value);
+  if (slot.Known()) return slot.Known();
+  require(value.IsDict(), kBadFontDictionary);
+  const Dict dict = value.AsDict();
+  TImportedCIDFontRecord record;
+  record.isTrueType = dict["/Subtype"].IsName("/CIDFontType2");
+  require(record.isTrueType || dict["/Subtype"].IsName("/CIDFontType0"), kUnknownFont);
+  dict["/BaseFont"].Get(record.baseFont);
+  if (dict.Has("/CIDSystemInfo")) record.systemInfo = readCIDSystemInfo(dict["/CIDSystemInfo"]);
+  if (record.isTrueType) record.cidToGIDMap = readPlainStream(import, dict["/CIDToGIDMap"]);
+  dict["/DW"].Get(record.defaultWidth);
+  readOptional(dict["/DW2"], record.defaultVertical, kObjectNumberTooLarge);
+  record.widths = readCIDWidths(dict["/W"]);
+  record.verticalMetrics = readCIDVerticalMetrics(dict["/W2"]);
+  record.descriptor = readFontDescriptor(import, dict["/FontDescriptor"], ftType0);
+  require(record.descriptor, kBadFontDictionary);
+  const CPDFFontFile* program = record.descriptor->fontFile;
+  require(record.isTrueType || !program || program->subtype != ffsNoSubtype, kUnknownFont);
+  return slot.Keep(import.context.doc.Create<CPDFCIDFontBase>(std::move(record)));
+}
+
+IFont& readType0Font(Import& import, const Dict& dict, FontList& fonts) {
+  TType0Record record;
+  dict["/BaseFont"].Get(record.baseFont);
+  require(record.baseFont.text().size() > 1, kBadFontDictionary);
+  record.descendant = readCIDFont(import, dict["/DescendantFonts"].AsArray()[0]);
+  record.encoding = readCMap(import, dict["/Encoding"]);
+  const Value toUnicode = dict["/ToUnicode"];
+  record.toUnicode = readPlainStream(import, toUnicode);
+  record.isIdentityToUnicode = toUnicode.IsName("/Identity-H") || toUnicode.IsName("/Identity-V");
+  const DRV_FONT::CMapCatalogue& cmaps = import.context.fonts.hostFonts.cmaps;
+  return fonts.Add(std::make_unique<CPDFType0>(fonts.nextHandle(), std::move(record), cmaps));
+}
+
+// All fonts.
+
+IFont* readBySubtype(Import& import, const Value& value, FontList& fonts) {
+  const Dict dict = requireDict(value, kBadFontDictionary);
+  const Value subtype = dict["/Subtype"];
+  if (!subtype) return nullptr;
+  const int32_t type = subtype.IsName("/") ? ftType1 : subtype.NameIndex(kSubtypes);
+  require(type >= 0, kUnknownFont);
+  if (type == ftType0) return &readType0Font(import, dict, fonts);
+  if (type == ftType3) return &readType3Font(import, dict, fonts);
+  return &readSimpleFont(import, dict, static_cast<EFontType>(type), fonts);
+}
+
+// The fonts of a form.
+
+IFont* findByResName(const FontList& fonts, std::string_view name) {
+  const auto found =
+      std::ranges::find_if(fonts.all(), [&](const auto& font) { return font->GetResName() == name; });
+  return found == fonts.all().end() ? nullptr : found->get();
+}
+
+// Forms name the standard fonts alike, so that merged forms have them once.
+bool isSameStandardFont(const IFont& font, const Value& value) {
+  const bool isPlain = !value["/FontDescriptor"] && !value["/Subtype"].IsName("/Type0");
+  return font.GetFontIndex() >= 0 && isPlain &&
+         font.GetFontIndex() == FindStdFontIndexByName(value["/BaseFont"].Name());
+}
+
+IFont* readFormFont(Import& import, std::string_view name, const Value& value) {
+  struct FormFontRole {};
+  MapSlot<IFont, FormFontRole> slot(import, value);
+  if (slot.Known()) return slot.Known();
+  FontList& fonts = import.context.doc.forms->fonts;
+  IFont* namesake = findByResName(fonts, name);
+  if (namesake && isSameStandardFont(*namesake, value)) return slot.Keep(namesake);
+  IFont* font = readBySubtype(import, value, fonts);
+  if (!font) return nullptr;
+  readType3Resources(import, value, *font);
+  namesake ? font->CreateResName("FT", import.context.names) : font->SetResName(std::string(name));
+  return slot.Keep(font);
+}
+
+}  // namespace
+
+IFont* readFont(Import& import, const Value& value) {
+  MapSlot<IFont> slot(import, value);
+  if (slot.Known()) return slot.Known();
+  IFont* font = readBySubtype(import, value, import.context.doc.fonts);
+  if (!font) return nullptr;
+  // A Type 3 font may have the resources of its page, which list it.
+  slot.Enter(*font);
+  if (font->GetFontType() == ftType3) forgetOnFailure<IFont>(import, value);
+  readType3Resources(import, value, *font);
+  return slot.Keep(font);
+}
+
+NamedFonts readFormFonts(Import& import, const Value& defaultResources) {
+  NamedFonts fonts;
+  for (const auto& [name, value] : defaultResources["/Font"].AsDict()) {
+    if (!value && !value.IsMissingObject()) continue;
+    if (IFont* font = readFormFont(import, name, value)) fonts[name] = font;
+  }
+  return fonts;
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,24 @@
+// The fonts of an input. Each becomes a font of the document: a standard font where the dictionary says no
+// more than its name, a font of the host where that has the same widths and nothing was embedded, and else an
+// imported font that is written again as it was read (pdffonts/imported/imported_font.h).
+#pragma once
+
+#include <string_view>
+#include <unordered_map>
+
+#include "fontdriver/font.h"
+#include "import/document/import.h"
+
+namespace Vidudi {
+
+// Null for a dictionary without a /Subtype.
+DRV_FONT::IFont* readFont(Import& import, const Value& value);
+
+// By the name tokens of the input, which they point into.
+using NamedFonts = std::unordered_map<std::string_view, DRV_FONT::IFont*>;
+
+// The /Font entry of the default resources of a form or field. They become fonts of the document's form and
+// are not in use yet. Each has the name that the input gave it, unless another font of the form has that.
+NamedFonts readFormFonts(Import& import, const Value& defaultResources);
+
+}  // namespace Vidudi

@@ -1,0 +1,21 @@
+// The extended graphics states of an input, with their halftones and soft masks, and transparency groups.
+#pragma once
+
+#include <cstdint>
+
+#include "import/document/import.h"
+#include "objects/graphics/ext_gstate.h"
+#include "objects/graphics/transparency_group.h"
+
+namespace Vidudi {
+
+// It gets a handle in the document.
+CPDFExtGState* readExtGState(Import& import, const Value& value);
+
+// The /Group of a page or form; null when it is absent. Groups with the same entries are one object.
+CPDFTransparencyGroup* readTransparencyGroup(Import& import, const Value& value);
+
+// riNone for what names no intent.
+int32_t readRenderingIntent(const Value& value);
+
+}  // namespace Vidudi

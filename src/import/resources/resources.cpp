@@ -1,0 +1,111 @@
+#include "import/resources/resources.h"
+
+#include <deque>
+#include <string_view>
+#include <vector>
+
+#include "import/resources/color_spaces.h"
+#include "import/resources/fonts.h"
+#include "import/resources/graphics_states.h"
+#include "import/resources/patterns.h"
+#include "import/resources/required.h"
+#include "import/resources/xobjects.h"
+
+namespace Vidudi {
+namespace {
+
+using DEDIRO::CBaseResource;
+
+constexpr size_t kLongestName = 127;  // that PDF/A allows
+
+struct ResourceKindRow {
+  std::string_view key;
+  CBaseResource* (*read)(Import&, const Value&);  // null: the entry is passed over
+};
+
+template <auto read>
+CBaseResource* asResource(Import& import, const Value& value) {
+  return read(import, value);
+}
+
+constexpr ResourceKindRow kResourceKinds[] = {
+    {"/ColorSpace", asResource<readColorSpaceResource>},
+    {"/ExtGState", asResource<readExtGState>},
+    {"/Font", asResource<readFont>},
+    {"/Pattern", asResource<readPattern>},
+    {"/Properties", readOptionalContent},
+    {"/Shading", asResource<readShading>},
+    {"/XObject", readXObject},
+};
+
+// The dictionaries that wait to be read, and the entries of the map that count on them.
+struct PendingResources {
+  struct Job {
+    Value resources;
+    PageResources* target;
+  };
+
+  bool isBusy = false;
+  std::deque<Job> jobs;
+  std::vector<ObjectMap::Entry*> dependents;
+};
+
+// Ends the work on every way out.
+class Batch {
+ public:
+  explicit Batch(PendingResources& pending) : pending_(pending) { pending_.isBusy = true; }
+  Batch(const Batch&) = delete;
+  ~Batch() {
+    for (ObjectMap::Entry* entry : pending_.dependents) {
+      entry->object = nullptr;
+      ++entry->failures;
+    }
+    pending_ = {};
+  }
+
+  void Keep() { pending_.dependents.clear(); }
+
+ private:
+  PendingResources& pending_;
+};
+
+bool isTarget(CBaseResource& resource, const PageResources& target) {
+  return resource.GetResType() == DEDIRO::ResourceKind::Template &&
+         &static_cast<CPDFPage&>(resource) == &target;
+}
+
+void readKind(Import& import, const ResourceKindRow& kind, const Value& entries, PageResources& target) {
+  if (kind.key != "/Properties") requireObject(entries);
+  for (const auto& [name, value] : entries.AsDict()) {
+    if (name.size() > kLongestName) import.file.Note(kFoundLongName);
+    if (!value && !value.IsMissingObject()) continue;
+    CBaseResource* resource = kind.read(import, value);
+    if (!resource || isTarget(*resource, target)) continue;  // a form cannot draw itself
+    resource->SetInUse();
+    DEDIRO::throwIfFailed(target.AddResourceAs(*resource, name));
+  }
+}
+
+void readDictionary(Import& import, const PendingResources::Job& job) {
+  requireObject(job.resources);
+  const Dict resources = job.resources.AsDict();
+  for (const ResourceKindRow& kind : kResourceKinds) readKind(import, kind, resources[kind.key], *job.target);
+}
+
+}  // namespace
+
+void readResources(Import& import, const Value& resources, PageResources& target) {
+  PendingResources& pending = import.State<PendingResources>();
+  pending.jobs.push_back({resources, &target});
+  if (pending.isBusy) return;
+  Batch batch(pending);
+  for (; !pending.jobs.empty(); pending.jobs.pop_front()) readDictionary(import, pending.jobs.front());
+  batch.Keep();
+}
+
+void forgetOnFailure(Import& import, ObjectMap::Entry& entry) {
+  PendingResources& pending = import.State<PendingResources>();
+  if (pending.isBusy) pending.dependents.push_back(&entry);
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,32 @@
+// The resources of imported content: what a page, form, pattern or Type 3 font refers to by name.
+//
+//   readResources(import, page["/Resources"], target);
+//
+// Like all readers these throw CDrvException (import/document/import.h). What they make belongs to the
+// document, and an indirect object of the input is made once. Resources have no names of their own: each
+// content knows them by the names that its dictionary gave them.
+#pragma once
+
+#include "foundation/object.h"
+#include "import/document/import.h"
+#include "objects/page/page_resources.h"
+
+namespace Vidudi {
+
+// Reads the dictionary into the target, and then the resources of all that it lists. Called while another
+// dictionary is being read, it only notes the work: files list all their forms in one dictionary that each of
+// them has as its own, and no depth would be enough for that.
+void readResources(Import& import, const Value& resources, PageResources& target);
+
+// For the readers of objects that lead to such content. If the work that is still to be done fails, the map
+// forgets the entry, so that nobody gets an object whose resources are missing.
+void forgetOnFailure(Import& import, ObjectMap::Entry& entry);
+template <class Role>
+void forgetOnFailure(Import& import, const Value& value) {
+  if (value.ObjectNumber() != 0) forgetOnFailure(import, import.map.EntryOf<Role>(value.ObjectNumber()));
+}
+
+// The value of /OC, or an entry of /Properties. Null when it is absent or left out.
+DEDIRO::CBaseResource* readOptionalContent(Import& import, const Value& value);
+
+}  // namespace Vidudi
