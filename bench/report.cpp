@@ -4,60 +4,13 @@
 #include <sys/resource.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <string>
 #include <vector>
 
-#include "api/rbpdf.h"
+#include "report.h"
 
 namespace {
-
-constexpr int kPages = 5000;
-constexpr int kLines = 60;
-constexpr int kRules = 20;
-
-double seconds(auto work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
-std::string lineOfText(int page, int line) {
-  static const char* const words[] = {"invoice", "delivered", "amount", "of",      "the",   "quarter",
-                                      "north",   "warehouse", "open",   "paid",    "total", "in",
-                                      "by",      "customer",  "and",    "returned"};
-  std::string text = std::to_string(page) + "/" + std::to_string(line);
-  for (unsigned i = 0, seed = static_cast<unsigned>(page * 61 + line); text.size() < 70; ++i) {
-    seed = seed * 1103515245 + 12345;
-    text += " ";
-    text += words[seed >> 16 & 15];
-    if (i % 4 == 3) text += " " + std::to_string(seed >> 20 & 4095);
-  }
-  return text;
-}
-
-void writeReport(const char* path, int pages, const std::vector<std::string>& texts) {
-  IPDF* pdf = rbpdfCreateInstance();
-  rbpdfCreateNewPDFWfile(pdf, path);
-  for (int page = 0; page < pages; ++page) {
-    rbpdfAppend(pdf);
-    rbpdfSetFontA(pdf, "Helvetica", 0, 9, false, 2);
-    for (int line = 0; line < kLines; ++line) {
-      const std::string& text = texts[static_cast<size_t>((page * kLines + line) % std::ssize(texts))];
-      rbpdfWriteTextA(pdf, 50, 800 - line * 12.5, text.c_str(), static_cast<uint32_t>(text.size()));
-    }
-    rbpdfSetLineWidth(pdf, 0.25);
-    for (int rule = 0; rule < kRules; ++rule) {
-      rbpdfMoveTo(pdf, 50, 797 - rule * 37.5);
-      rbpdfLineTo(pdf, 545, 797 - rule * 37.5);
-      rbpdfStrokePath(pdf);
-    }
-    rbpdfEndPage(pdf);
-  }
-  if (!rbpdfCloseFile(pdf)) std::fprintf(stderr, "%s\n", rbpdfGetErrorMessage(pdf));
-  rbpdfDeleteInstance(pdf);
-}
 
 // What the pages of the report hold, as the engine writes it.
 std::vector<std::string> contentsOf(const std::vector<std::string>& texts) {
@@ -83,8 +36,7 @@ std::vector<std::string> contentsOf(const std::vector<std::string>& texts) {
 
 int main(int, char** argv) {
   const std::string path = std::string(argv[0]) + ".pdf";
-  std::vector<std::string> texts;
-  for (int i = 0; i < 60'000; ++i) texts.push_back(lineOfText(i / kLines, i % kLines));
+  const std::vector<std::string> texts = reportTexts();
 
   double engine = 1e9, compression = 1e9;
   for (int round = 0; round < 3; ++round) {

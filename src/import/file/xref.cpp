@@ -1,6 +1,7 @@
 #include "import/file/xref.h"
 
 #include <algorithm>
+#include <array>
 #include <string_view>
 #include <unordered_set>
 
@@ -75,8 +76,10 @@ class XRefReader {
   // Returns the offset of the section before it. With junk in front of the header, offsets count from the
   // start of the file or from the header, whichever leads to a section.
   std::optional<uint64_t> readSection(uint64_t offset) {
-    for (const uint64_t base : {size_t{0}, headerOffset_}) {
-      if (offset + base >= text_.size()) break;
+    std::array bases = {size_t{0}, headerOffset_};
+    if (offset < text_.size() && IsWhiteSpace(begin_[offset])) std::ranges::reverse(bases);
+    for (const uint64_t base : bases) {
+      if (offset + base >= text_.size()) continue;
       base_ = base;
       const Cursor p = SkipWhiteSpace(begin_ + offset + base, end_);
       if (IsKeyword(kXRef, p, end_)) return previousOf(readTable(p + kXRef.size()));

@@ -7,4 +7,16 @@
 #include "public/constants.h"
 #include "public/records/common.h"
 
-namespace Vidudi {}  // namespace Vidudi
+namespace Vidudi {
+
+// A named destination of the open input. It has one of the two names.
+struct TPDFNamedDest {
+  const char* Name;
+  const char16_t* NameW;
+  uint32_t NameLen;
+  int32_t DestPage;  // from 1
+  TPDFRect DestPos;  // the numbers of the type, in their order
+  int32_t DestType;
+};
+
+}  // namespace Vidudi

@@ -1,0 +1,230 @@
+#include "import/document/page.h"
+
+#include <optional>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "content/canvas.h"
+#include "document/context.h"
+#include "document/state/resources.h"
+#include "import/document/raw_copy.h"
+#include "import/document/shared_streams.h"
+#include "import/file/keys.h"
+#include "import/resources/color_spaces.h"
+#include "import/resources/graphics_states.h"
+#include "import/resources/resources.h"
+#include "import/resources/xobjects.h"
+
+namespace Vidudi {
+namespace {
+
+using namespace DEDIRO;
+
+// By TPageBoundary and by TTabOrder.
+constexpr std::string_view kBoxKeys[] = {"/ArtBox", "/BleedBox", "/CropBox", "/TrimBox", "/MediaBox"};
+constexpr std::string_view kTabOrders[] = {"/R", "/C", "/S"};
+
+constexpr std::pair<std::string_view, ResourceKind> kResourceKinds[] = {
+    {"/ColorSpace", ResourceKind::ColorSpace},
+    {"/ExtGState", ResourceKind::ExtGState},
+    {"/Font", ResourceKind::Font},
+    {"/Pattern", ResourceKind::Pattern},
+    {"/Properties", ResourceKind::OCGroup},
+    {"/Shading", ResourceKind::Shading},
+    {"/XObject", ResourceKind::Image},
+    {"/XObject", ResourceKind::Template},
+};
+
+void readUserUnit(const Value& value, CPDFPage& page) {
+  constexpr double kLargestUnit = 75;
+  const double unit = value.Real().value_or(1);
+  page.userUnit = unit < 1 || unit > kLargestUnit ? 1 : unit;
+}
+
+// What only a page can have, also when its content goes to a template.
+constexpr KeyRow<CPDFPage> kPageKeys[] = {
+    {"/Dur", into<&CPDFPage::duration>},
+    {"/Tabs", indexInto<&CPDFPage::tabOrder, kTabOrders>},
+    {"/TemplateInstantiated", into<&CPDFPage::templateInstantiated>},
+    {"/UserUnit", readUserUnit},
+};
+
+Dict dictOf(const TImportedPage& page) {
+  if (!page.object) throw CDrvException(kObjectNumberTooLarge);
+  if (!page.object.IsDict()) throw CDrvException(kBadDictionary);
+  return page.object.AsDict();
+}
+
+int32_t rotationOf(const Dict& dict, const InheritedAttributes& inherited) {
+  return dict["/Rotate"].Int().value_or(inherited.rotate);
+}
+
+void readBoxes(const Dict& dict, const InheritedAttributes& inherited, CPDFPage& canvas) {
+  const std::optional<Box> mediaBox = dict["/MediaBox"].OrderedRect();
+  if (!mediaBox && !(inherited.mediaBox && (*inherited.mediaBox)[2] - (*inherited.mediaBox)[0] >= 1)) {
+    throw CDrvException(kNoMediaBox);
+  }
+  canvas.mediaBox = mediaBox ? *mediaBox : *inherited.mediaBox;
+  canvas.cropBox = dict["/CropBox"].OrderedRect().value_or(inherited.cropBox.value_or(Box{}));
+  for (const int32_t kind : {pbArtBox, pbBleedBox, pbTrimBox}) {
+    if (const std::optional<Box> box = dict[kBoxKeys[kind]].OrderedRect()) canvas.SetBox(kind, *box);
+  }
+  canvas.ClipBoxesToMediaBox();
+}
+
+std::vector<Value> contentStreamsOf(const Value& contents) {
+  if (!contents.IsArray())
+    return contents || contents.IsMissingObject() ? std::vector{contents} : std::vector<Value>();
+  std::vector<Value> streams;
+  for (const Value& stream : contents.AsArray()) {
+    if (stream.ObjectNumber() != 0) streams.push_back(stream);
+  }
+  return streams;
+}
+
+// The streams of the page as one. It is enclosed in "q" and "Q" unless it begins with "q" by itself.
+void copyPageContents(Import& import, const Value& contents, CStream& out) {
+  constexpr std::string_view kSave = "q\n";
+  constexpr std::string_view kRestore = "Q\n";
+  std::optional<bool> isEnclosed;
+  out.SetMemPos(out.GetMemSize());
+  for (const Value& stream : contentStreamsOf(contents)) {
+    Bytes data;
+    import.Report(attempt([&] { data = decodeStream(stream.AsDict());
+  }));
+  if (data.empty()) continue;
+  if (!isEnclosed) {
+    isEnclosed = data[0] != 'q';
+    throwIfFailed(
+        out.Reserve(out.GetMemSize() + std::ssize(data) + std::ssize(kSave) + std::ssize(kRestore) + 1));
+    if (*isEnclosed) out.Write(kSave);
+  }
+  // The line end keeps the last token, or a comment, apart from what follows.
+  const uint8_t last = data[data.size() - 1];
+  out.Write(data.data(), std::ssize(data) - (last == '\r' || last == '\n' || last == ' '));
+  out.Write("\n");
+}
+if (isEnclosed == true) out.Write(kRestore);
+throwIfFailed(out.GetError());
+}  // namespace
+
+bool hasNameOf(const CPDFPage& canvas, const Dict& resources) {
+  for (const auto& [key, kind] : kResourceKinds) {
+    if (!canvas.Uses(kind)) continue;
+    for (const auto& [name, value] : resources[key].AsDict()) {
+      if (canvas.FindResourceByName(kind, name)) return true;
+    }
+  }
+  return false;
+}
+
+void readContent(Import& import, const Value& resources, const Value& contents, CPDFPage& canvas) {
+  readResources(import, resources, canvas);
+  if (!import.Wants(ifEnumFonts)) copyPageContents(import, contents, canvas.content);
+}
+
+// Where an earlier import has given the same names to other resources, the content gets a template of its
+// own.
+void addContent(Import& import, const Value& resources, const Value& contents, CPDFPage& canvas) {
+  CContentWriter* writer =
+      &canvas == import.context.doc.currPage ? import.context.doc.contentWriter : nullptr;
+  if (writer && hasNameOf(canvas, resources.AsDict())) {
+    CPDFPage& form = newTemplate(import.context, canvas.mediaBox);
+    readContent(import, resources, contents, form);
+    return writer->PlaceTemplateOnPage({}, form);
+  }
+  if (writer) writer->BeginOperators();
+  readContent(import, resources, contents, canvas);
+  if (writer) writer->ResetState();
+}
+
+CPDFSeparationInfo* readSeparationInfo(Import& import, const Value& value) {
+  MapSlot<CPDFSeparationInfo> slot(import, value);
+  if (slot.Known()) return slot.Known();
+  const Dict dict = value.AsDict();
+  const Value colorant = dict["/DeviceColorant"];
+  if (!dict["/Pages"].IsArray()) return nullptr;
+  if (colorant.IsString()) throw CDrvException(kInvalidColorSpace);
+  if (colorant.NameToken().size() <= 1) return nullptr;
+
+  IPDFColorSpace* space = dict.Has("/CS") ? readColorSpace(import, dict["/CS"]) : nullptr;
+  auto& info = createIn<CPDFSeparationInfo>(import.context.doc.resources->separationInfos);
+  info.deviceColorant = colorant.Name();
+  info.colorSpace = space;
+  return slot.Keep(info);
+}
+
+// An object of which a page has one. It keeps the one that it has.
+struct PageObjectRow {
+  std::string_view key;
+  uint32_t flag;  // 0: always
+  CBaseObject* CPDFPage::*member;
+  CBaseObject* (*read)(Import&, const Value&);
+};
+
+template <auto read>
+CBaseObject* asObject(Import& import, const Value& value) {
+  return read(import, value);
+}
+
+constexpr PageObjectRow kPageObjects[] = {
+    {"/BoxColorInfo", ifBoxColorInfo, &CPDFPage::boxColorInfo, asObject<copyRawObject>},
+    {"/Group", 0, &CPDFPage::transparencyGroup, asObject<readTransparencyGroup>},
+    {"/Metadata", 0, &CPDFPage::metadata, asObject<readMetadata>},
+    {"/SeparationInfo", 0, &CPDFPage::separationInfo, asObject<readSeparationInfo>},
+    {"/Thumb", ifThumbs, &CPDFPage::thumbnail, asObject<readImage>},
+    {"/Trans", ifTransition, &CPDFPage::transition, asObject<copyRawObject>},
+};
+
+void readPageObjects(Import& import, const Dict& dict, CPDFPage& canvas) {
+  for (const PageObjectRow& row : kPageObjects) {
+    if (canvas.*row.member || (row.flag != 0 && !import.Wants(row.flag))) continue;
+    const Value value = dict[row.key];
+    if (value.IsDict()) import.Report(attempt([&] { canvas.*row.member = row.read(import, value);
+  }));
+}
+}  // namespace Vidudi
+
+}  // namespace
+
+void readPage(Import& import, const TImportedPage& page, CPDFPage& canvas) {
+  const Dict dict = dictOf(page);
+  CPDFPage& target = *import.targetPage;
+  readBoxes(dict, page.inherited, canvas);
+  const int32_t rotation = rotationOf(dict, page.inherited) % 360;
+  canvas.rotate = rotation % 90 == 0 ? rotation : 0;
+  target.rotate = canvas.rotate;
+  readKeys(dict, target, kPageKeys);
+  dict["/StructParents"].Get(canvas.structParents);
+
+  if (!import.Wants(ifNoContent)) {
+    const Value resources = dict["/Resources"];
+    addContent(import, resources ? resources : page.inherited.resources, dict["/Contents"], canvas);
+  }
+  readPageObjects(import, dict, canvas);
+}
+
+const TImportedPage& pageByNumber(const CPDFFile& file, uint32_t pageNumber) {
+  if (pageNumber == 0 || pageNumber > file.GetPageCount()) throw CDrvException(kNoSuchPage);
+  return file.GetPage(pageNumber - 1);
+}
+
+Box getPageBBox(const CPDFFile& file, uint32_t pageNumber, int32_t boundary) {
+  const TImportedPage& page = pageByNumber(file, pageNumber);
+  const Dict dict = dictOf(page);
+  if (boundary < pbArtBox || boundary > pbMediaBox) throw CDrvException(kNoSuchBox);
+  if (const Value own = dict[kBoxKeys[boundary]]) {
+    if (!own.Rect()) throw CDrvException(kReadFailed);
+    return *own.Rect();
+  }
+  if (boundary == pbCropBox) return page.inherited.cropBox.value_or(Box{});
+  return boundary == pbMediaBox ? page.inherited.mediaBox.value_or(Box{}) : Box{};
+}
+
+int32_t getPageOrientation(const CPDFFile& file, uint32_t pageNumber) {
+  const TImportedPage& page = pageByNumber(file, pageNumber);
+  return rotationOf(dictOf(page), page.inherited);
+}
+
+}  // namespace Vidudi

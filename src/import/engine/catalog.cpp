@@ -1,0 +1,203 @@
+#include "import/engine/catalog.h"
+
+#include <algorithm>
+#include <memory>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "document/state/catalog.h"
+#include "document/state/navigation.h"
+#include "document/state/resources.h"
+#include "document/state/structure.h"
+#include "import/document/destinations.h"
+#include "import/document/records.h"
+#include "import/engine/input.h"
+#include "import/engine/pages.h"
+#include "import/file/keys.h"
+#include "import/file/streams.h"
+#include "objects/color/icc_header.h"
+
+namespace Vidudi {
+namespace {
+
+using namespace DEDIRO;
+
+void mergeViewerPrefs(const TViewerPreferences& input, TViewerPreferences& own) {
+  if (own.duplexMode == dpmNone) own.duplexMode = input.duplexMode;
+  if (own.flags == 0) {
+    own.flags = input.flags;
+    own.additionalValues = input.additionalValues;
+  }
+  if (own.numCopies < 0) own.numCopies = input.numCopies;
+  if (own.pickTrayByPDFSize == -1) own.pickTrayByPDFSize = input.pickTrayByPDFSize;
+  if (own.printScaling == psAppDefault) own.printScaling = input.printScaling;
+  if (own.printRanges.empty()) own.printRanges = input.printRanges;
+}
+
+void importViewerSettings(Import& import) {
+  const Dict& input = import.file.Catalog();
+  CatalogState& own = *import.context.doc.catalog;
+  if (own.language.empty()) own.language = input["/Lang"].AnsiText();
+  if (own.pageMode == pmUseNone) own.pageMode = readPageMode(input["/PageMode"]);
+  if (own.pageLayout == plDefault) own.pageLayout = readPageLayout(input["/PageLayout"]);
+  mergeViewerPrefs(import.file.GetViewerPrefs(), own.viewerPreferences);
+}
+
+void readOutlineItem(Import& import, const Dict& dict, TBookmark& bookmark) {
+  constexpr uint32_t kStyles = 3;  // italic and bold
+  bookmark.title = dict["/Title"].AnsiText();
+  bookmark.color = dict["/C"].RGBColor().value_or(0);
+  bookmark.style = dict["/F"].UInt().value_or(0) & kStyles;
+  bookmark.open = dict["/Count"].Int() > 0;
+  const std::optional<CPDFDestination> dest = readDest(import, dict["/Dest"]);
+  bookmark.dest = dest.value_or(CPDFDestination{.page = static_cast<int32_t>(import.pageOffset)});
+  bookmark.isHeading = !dest;
+}
+
+// In the order in which a viewer shows them. An item that was met before ends its chain.
+void importOutlines(Import& import) {
+  if (!import.Wants(ifBookmarks)) return;
+  const Value root = import.file.Catalog()["/Outlines"];
+  struct Waiting {
+    Value item;
+    int32_t parent;
+  };
+  std::vector<Waiting> waiting = {{root["/First"], TBookmark::kTopLevel}};
+  std::unordered_set<uint32_t> seen = {0, root.ObjectNumber()};
+  while (!waiting.empty()) {
+    const auto [item, parent] = waiting.back();
+    waiting.pop_back();
+    if (!item.IsDict() || !seen.insert(item.ObjectNumber()).second) continue;
+    const Dict dict = item.AsDict();
+    Outlines& outlines = import.context.doc.navigation->outlines;
+    waiting.push_back({dict["/Next"], parent});
+    waiting.push_back({dict["/First"], static_cast<int32_t>(outlines.items.size())});
+    TBookmark& bookmark = outlines.Add();
+    bookmark.parent = parent;
+    readOutlineItem(import, dict, bookmark);
+  }
+}
+
+// For links from other files. Those of the input itself hold their destinations, so a name that the document
+// has already can keep its meaning.
+void importNamedDests(Import& import) {
+  if (!import.Wants(ifLink)) return;
+  const auto add = [&](TDualString name, const Value& value) {
+    const std::optional<CPDFDestination> dest = readDest(import, value);
+    if (dest && !name.empty()) import.context.doc.navigation->namedDests.Add(std::move(name), *dest);
+  };
+  for (const auto& [name, value] : import.file.GetNameTrees().dests) add(name, value);
+  for (const auto& [name, value] : import.file.GetNamedDests())
+    add(TDualString(name.text().substr(1), true), value);
+}
+
+constexpr KeyRow<CPDFOutputIntent> kIntentKeys[] = {
+    {"/OutputConditionIdentifier", into<&CPDFOutputIntent::conditionIdentifier>},
+    {"/Info", into<&CPDFOutputIntent::info>},
+    {"/OutputCondition", into<&CPDFOutputIntent::condition>},
+    {"/RegistryName", into<&CPDFOutputIntent::registryName>},
+};
+
+void readIntentProfile(const Dict& stream, CPDFOutputIntent& intent) {
+  intent.profile.AttachBuffer(decodeStream(stream));
+  TICCProfileInfo header;
+  throwIfFailed(CheckICCProfileHeader(header, intent.profile));
+  intent.colorKind = header.colorKind;
+  if (!stream["/N"].Get(intent.profile.components)) throw CDrvException(kBadDictionary);
+}
+
+void importOutputIntents(Import& import) {
+  OwnedList<CPDFOutputIntent>& intents = import.context.doc.resources->outputIntents;
+  if (!intents.empty()) return;
+  std::unordered_set<uint32_t> profiles;
+  for (const Value& value : import.file.Catalog()["/OutputIntents"].AsArray()) {
+    const Dict dict = value.AsDict();
+    if (!dict.Has("/OutputConditionIdentifier")) return;
+    auto intent = std::make_unique<CPDFOutputIntent>();
+    readKeys(dict, *intent, kIntentKeys);
+    if (const Value profile = dict["/DestOutputProfile"]) {
+      // Intents that share a profile differ in their standard alone, which the document decides.
+      if (!profiles.insert(profile.ObjectNumber()).second) continue;
+      readIntentProfile(profile.AsDict(), *intent);
+    }
+    intents.push_back(std::move(intent));
+  }
+}
+
+void addDocInfo(Import& import) {
+  if (!import.Wants(ifDocInfo)) return;
+  for (const TDocInfoEntry& entry : import.file.GetDocInfo())
+    import.context.doc.info.AddImportedDocInfoEntry(entry);
+}
+
+void importPageLabels(Import& import) {
+  PageLabels& own = import.context.doc.navigation->pageLabels;
+  if (!import.Wants(ifPageLabels) || !own.ranges.empty()) return;
+  PageLabels input;
+  input.ranges = readPageLabels(import.file.Catalog()["/PageLabels"]);
+  if (input.IsPlain()) return;
+  for (TPageLabel& label : input.ranges) {
+    if (static_cast<uint32_t>(label.startPage) >= import.file.GetPageCount()) break;
+    label.startPage += static_cast<int32_t>(import.pageOffset);
+    own.Set(std::move(label));
+  }
+}
+
+// Two structures are not merged. Afterwards the document is locked unless it may take the one of the input.
+void dropClashingStructure(Import& import) {
+  StructureState& structure = *import.context.doc.structure;
+  if (structure.locked || (structure.tree && import.file.HasStructTree())) structure.DeleteTree();
+}
+
+enum class OnFailure { Stop, GoOn };
+
+struct Step {
+  void (*run)(Import&);
+  OnFailure onFailure;
+};
+
+constexpr Step kSteps[] = {
+    {importViewerSettings, OnFailure::GoOn}, {importOutlines, OnFailure::GoOn},
+    {importNamedDests, OnFailure::GoOn},     {importOutputIntents, OnFailure::GoOn},
+    {importPageTemplates, OnFailure::Stop},  {addDocInfo, OnFailure::GoOn},
+    {importPageLabels, OnFailure::GoOn},
+};
+
+}  // namespace
+
+void importCatalog(Import& import) {
+  if (import.record.catalogImported) return;
+  if (import.Wants(ifEnumFonts)) return importPageTemplates(import);
+  import.record.catalogImported = true;
+  dropClashingStructure(import);
+  for (const Step& step : kSteps) {
+    const int32_t code = attempt([&] { step.run(import); });
+    if (step.onFailure == OnFailure::Stop) throwIfFailed(code);
+  }
+  StructureState& structure = *import.context.doc.structure;
+  if (structure.tree) structure.locked = true;
+  noteFindings(import);
+}
+
+void importCatalogObjects(Context& context) {
+  const OpenInput input = openInput(context);
+  Import import =
+      beginImport(context, input, context.settings.import->flags, context.settings.import->flags2);
+  importCatalog(import);
+}
+
+int32_t importBookmarks(Context& context) {
+  const OpenInput input = openInput(context);
+  Import import = beginImport(context, input, ifBookmarks, 0);
+  importOutlines(import);
+  return static_cast<int32_t>(context.doc.navigation->outlines.items.size());
+}
+
+void importDocInfo(Context& context) {
+  const OpenInput input = openInput(context);
+  Import import = beginImport(context, input, ifDocInfo, 0);
+  addDocInfo(import);
+}
+
+}  // namespace Vidudi

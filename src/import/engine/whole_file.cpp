@@ -1,0 +1,91 @@
+#include "import/engine/whole_file.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "content/canvas.h"
+#include "content/pages.h"
+#include "document/life.h"
+#include "document/state/structure.h"
+#include "import/engine/articles.h"
+#include "import/engine/catalog.h"
+#include "import/engine/input.h"
+#include "import/engine/pages.h"
+
+namespace Vidudi {
+namespace {
+
+using namespace DEDIRO;
+
+constexpr uint32_t kFlagsForFontList =
+    ifImportAsPage | ifEnumFonts | ifFormFields | ifStamp | ifFreeText | ifTranspGroups;
+
+uint32_t flagsForWholeFile(uint32_t flags) {
+  if (flags & ifEnumFonts) return kFlagsForFontList;
+  return flags | ifAllPageObjects | (flags & ifNoContent ? uint32_t{ifImportAsPage} : 0);
+}
+
+// A callback may have done anything to the document.
+void checkAfterCallback(const Context& context) {
+  if (context.Stopped()) throw AlreadyReported{kNoDocument};
+  throwIfFailed(checkForPages(context));
+}
+
+void announce(Context& context, uint32_t pageCount) {
+  const Settings& settings = context.settings;
+  if (!settings.onProgressStart) return;
+  settings.onProgressStart(settings.progressData, ptImportPage, static_cast<int32_t>(pageCount));
+  checkAfterCallback(context);
+}
+
+bool isCancelled(Context& context, uint32_t pageNumber) {
+  const Settings& settings = context.settings;
+  if (!settings.onPage) return false;
+  const int32_t answer = settings.onPage(settings.progressData, static_cast<int32_t>(pageNumber));
+  checkAfterCallback(context);
+  return answer != 0;
+}
+
+void importOnePage(Import& import, uint32_t index, ArticleCollector& articles) {
+  Context& context = import.context;
+  const TImportedPage& source = import.file.GetPage(index);
+  throwIfFailed(openPage(context, static_cast<int32_t>(import.pageOffset + index + 1)));
+  CPDFPage& page = *context.doc.currPage;
+  const int32_t code = attempt([&] { importIntoOpenPage(import, source); });
+  if (code == 0 && import.Wants(ifArticles)) articles.ReadPageBeads(source.object["/B"], page);
+  import.Report(code);
+  throwIfFailed(closeCanvas(context));
+}
+
+}  // namespace
+
+int32_t importPDFFile(Context& context, uint32_t destPage, double scaleX, double scaleY) {
+  const OpenInput input = openInput(context);
+  throwIfFailed(checkForPages(context));
+  checkScale(scaleX, scaleY);
+  const uint32_t pageCount = input.file->GetPageCount();
+  if (uint64_t{destPage} + pageCount > INT32_MAX) throw CDrvException(kInvalidPageNumber);
+
+  const uint32_t flags = flagsForWholeFile(context.settings.import->flags);
+  const uint32_t pageOffset = std::max(destPage, 1u) - 1;
+  input.record->placement =
+      flags & ifImportAsPage ? Placement{pageOffset} : Placement{pageOffset, scaleX, scaleY};
+  Import import = beginImport(context, input, flags, context.settings.import->flags2);
+  context.doc.structure->DeleteTree();
+
+  announce(context, pageCount);
+  ArticleCollector articles(import);
+  uint32_t imported = 0;
+  for (; imported < pageCount && !isCancelled(context, imported + 1); ++imported) {
+    importOnePage(import, imported, articles);
+  }
+  // Tags cannot describe pages that are not there.
+  if (imported < pageCount) context.doc.structure->locked = true;
+  articles.ImportArticleThreads();
+  import.targetPage = nullptr;
+  import.Report(attempt([&] { importCatalog(import);
+}));
+return static_cast<int32_t>(pageOffset + imported);
+}  // namespace Vidudi
+
+}  // namespace Vidudi

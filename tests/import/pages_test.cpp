@@ -1,0 +1,258 @@
+// Pages and catalogues of inputs, as they come into a document.
+#include <string>
+#include <vector>
+
+#include "import/importing.h"
+
+using namespace Vidudi;
+using testing::IsSubstring;
+
+namespace {
+
+#define EXPECT_HAS(text, part) EXPECT_PRED_FORMAT2(IsSubstring, part, text)
+
+// The pages are the objects 3 and 4; further objects count from 7.
+std::string twoPages(const std::string& catalog = {}, const std::vector<std::string>& more = {},
+                     const std::string& first = {}, const std::string& second = {},
+                     const std::string& font = "Helvetica") {
+  std::vector<std::string> objects = {
+      "<</Type/Catalog/Pages 2 0 R" + catalog + ">>",
+      "<</Kids[3 0 R 4 0 R]/Count 2/MediaBox[200 100 0 0]/Resources<</Font<</F1<</Type/Font/Subtype/Type1"
+      "/BaseFont/" +
+          font + ">>>>>>>>",
+      "<</Type/Page/Contents 5 0 R" + first + ">>",
+      "<</Type/Page/Contents[6 0 R]/MediaBox[100 100 400 300]/CropBox[100 100 900 250]/Rotate 450" + second +
+          ">>",
+      StreamOf("BT /F1 12 Tf 20 50 Td (One) Tj ET"),
+      StreamOf("BT /F1 12 Tf 120 150 Td (Two) Tj ET % (comment)")};
+  objects.insert(objects.end(), more.begin(), more.end());
+  return SmallPdf(objects, more.empty() ? "" : "/Info 7 0 R");
+}
+
+TEST_F(Importing, AnswersQuestionsAboutTheInput) {
+  EXPECT_LT(rbpdfGetInPageCount(pdf), 0);
+  EXPECT_LT(rbpdfOpenImportFileWfile(pdf, "/nowhere.pdf", ptOpen, ""), 0);
+  EXPECT_EQ(pdf.TakeErrors(), "GetInPageCount: No open import file!\nOpenImportFile: Cannot open file!\n");
+
+  open(
+      twoPages("/Dests<</Alpha[4 0 R/FitH 70]/Zeta<</D[3 0 R/Fit]>>>>/Names<</Dests<</Names[(t)[4 0 R/XYZ 1 "
+               "2 null]]>>>>"
+               "/ViewerPreferences<</Duplex/Simplex/PrintPageRange[1 3 5 6]>>/AcroForm<</SigFlags 3>>",
+               {"<</Title(\\240)/Own#0AKey<FEFF4E2D>/ModDate(D:2020)/Trapped/True>>"}, "/Rotate -90"));
+  EXPECT_EQ(rbpdfGetInPageCount(pdf), 2);
+  EXPECT_EQ(rbpdfGetInOrientation(pdf, 1), -90);
+  EXPECT_EQ(rbpdfGetInOrientation(pdf, 2), 450);
+  EXPECT_EQ(rbpdfGetInIsTrapped(pdf) + rbpdfGetInIsSigned(pdf), 2);
+  EXPECT_EQ(rbpdfGetInIsEncrypted(pdf) + rbpdfGetInIsXFAForm(pdf) + rbpdfGetInEncryptionFlags(pdf), 0);
+  TPDFRect box;
+  EXPECT_TRUE(rbpdfGetInBBox(pdf, 1, pbMediaBox, &box) && box.Right == 200);
+  EXPECT_TRUE(rbpdfGetInBBox(pdf, 1, pbTrimBox, &box) && box.Right == 0);
+
+  const char16_t* title = nullptr;
+  EXPECT_EQ(rbpdfGetInDocInfo(pdf, diTitle, &title), 1);
+  EXPECT_EQ(std::u16string(title), u"€");
+  EXPECT_EQ(rbpdfGetInDocInfoCount(pdf), 2);
+  int32_t kind = 0, isUnicode = 0;
+  const char* key = nullptr;
+  const void* value = nullptr;
+  EXPECT_EQ(rbpdfGetInDocInfoEx(pdf, 1, &kind, &key, &value, &isUnicode), 1);
+  EXPECT_STREQ(key, "Own Key");
+  EXPECT_TRUE(isUnicode);
+
+  std::string dests;
+  for (int32_t i = 0; i < rbpdfGetInNamedDestCount(pdf); ++i) {
+    TPDFNamedDest dest;
+    ASSERT_TRUE(rbpdfGetInNamedDest(pdf, i, &dest));
+    dests +=
+        dest.Name + std::to_string(dest.DestPage) + ":" + std::to_string(static_cast<int>(dest.DestPos.Left));
+  }
+  EXPECT_EQ(dests, "Zeta1:0Alpha2:70t2:1");
+  TPDFPrintSettings print;
+  EXPECT_TRUE(rbpdfGetInPrintSettings(pdf, &print) && print.DuplexMode == dpmSimplex &&
+              print.PrintRangesCount == 2);
+  EXPECT_EQ(pdf.TakeErrors(), "");
+
+  rbpdfGetInBBox(pdf, 3, pbMediaBox, &box);
+  rbpdfGetInBBox(pdf, 1, 5, &box);
+  EXPECT_EQ(pdf.TakeErrors(), "GetInBBox: Page does not exist!\nGetInBBox: Bounding box does not exist!\n");
+}
+
+TEST_F(Importing, BringsPagesWithTheirBoxes) {
+  EXPECT_EQ(
+      merge(twoPages({}, {}, "/Dur 3/UserUnit 2/Trans<</S/Wipe/D 2>>/BoxColorInfo<</CropBox<</D[3 2]>>>>")),
+      2);
+  close();
+  EXPECT_EQ(says("pdftotext", "-"), "OneTwo");
+  EXPECT_EQ(show("pages/1/MediaBox pages/2/CropBox pages/2/Rotate"), "[00200100][100100400250]90");
+  EXPECT_EQ(show("pages/1/Dur pages/1/UserUnit pages/1/Trans/D pages/1/BoxColorInfo/CropBox/D"), "322[32]");
+}
+
+TEST_F(Importing, ScalesPagesAndWhatLeadsToThem) {
+  open(twoPages("/Outlines<</First 8 0 R>>", {"<<>>", "<</Title(a)/Dest[4 0 R/XYZ 100 200 1]>>"}));
+  EXPECT_EQ(rbpdfImportPDFFile(pdf, 2, 0.5, 2), 3);
+  close();
+  EXPECT_EQ(show("pages/3/MediaBox"), "[50200200600]");
+  EXPECT_HAS(says("pdftotext -f 3 -bbox", "-"), "yMin=\"10.000000\"");
+  EXPECT_HAS(show("Root/Outlines/First/Dest"), "/XYZ504002]");
+  EXPECT_HAS(says("mutool show", "outline"), "#page=3");
+}
+
+TEST_F(Importing, MakesOneTemplateOfAPage) {
+  open(twoPages());
+  const int32_t handle = rbpdfImportPage(pdf, 1);
+  EXPECT_EQ(rbpdfImportPage(pdf, 1), handle);
+  for (int page = 0; page < 2; ++page) {
+    rbpdfAppend(pdf);
+    EXPECT_EQ(rbpdfImportPageEx(pdf, 1, 0.5, 0.5), handle);
+    EXPECT_EQ(rbpdfGetPageWidth(pdf), 100);
+    rbpdfEndPage(pdf);
+  }
+  close();
+  EXPECT_EQ(says("pdftotext", "-"), "OneOne");
+}
+
+TEST_F(Importing, RefusesWhatItCannotDo) {
+  open(twoPages());
+  rbpdfImportPage(pdf, 0);
+  rbpdfImportPDFFile(pdf, 1, 0, 1);
+  rbpdfSetImportFlags(pdf, ifImportAsPage);
+  rbpdfImportPageEx(pdf, 1, 1, 1);
+  rbpdfAppend(pdf);
+  rbpdfImportPDFFile(pdf, 1, 1, 1);
+  EXPECT_EQ(rbpdfImportPageEx(pdf, 1, 1, 1), 0);
+  rbpdfImportPageEx(pdf, 1, 1, 1);
+  const std::string errors = pdf.TakeErrors();
+  for (const char* message : {"ImportPage: Page does not exist!", "Scale factor", "you must open a page",
+                              "Open page detected", "Page is already imported"}) {
+    EXPECT_HAS(errors, message);
+  }
+}
+
+TEST_F(Importing, KeepsTheResourcesOfTwoInputsOnOnePageApart) {
+  merge(twoPages());
+  open(twoPages({}, {}, {}, {}, "Courier"));
+  rbpdfImportPDFFile(pdf, 1, 1, 1);
+  close();
+  EXPECT_HAS(says("pdffonts -l 1"), "Helvetica");
+  EXPECT_HAS(says("pdffonts -l 1"), "Courier");
+}
+
+TEST_F(Importing, ReportsWhatAPageLosesAndGoesOn) {
+  EXPECT_EQ(merge(twoPages({}, {"<<>>", StreamOf("x", "/Filter/DCTDecode")}, "/Contents[8 0 R 5 0 R]")), 2);
+  EXPECT_EQ(merge(SmallPdf(
+                {"<</Pages 2 0 R>>", "<</Kids[3 0 R 4 0 R]/Count 2>>", "<<>>", "<</MediaBox[0 0 9 9]>>"})),
+            4);
+  EXPECT_EQ(pdf.TakeErrors(),
+            "ImportPDFFile: Error decompressing stream!\nImportPDFFile: Error reading page: Media box not "
+            "found!\n");
+  close();
+  EXPECT_EQ(says("pdftotext", "-"), "OneTwo");
+}
+
+TEST_F(Importing, CopiesRawObjectsOnceAndMovesTheirPages) {
+  const std::string file =
+      twoPages({},
+               {"<<>>", "<</Self 8 0 R/Gone 99 0 R/Page 4 0 R/Dest[4 0 R/Fit]/Data 9 0 R/Text(a)>>",
+                StreamOf("41>", "/Filter/AHx")},
+               "/Trans 8 0 R", "/Trans 8 0 R");
+  merge(file);
+  merge(file);
+  close();
+  EXPECT_EQ(show("pages/3/Trans"), show("pages/4/Trans/Self"));
+  EXPECT_EQ(show("pages/3/Trans/Page"), show("pages/4"));
+  EXPECT_EQ(show("pages/3/Trans/Dest/1"), show("pages/4"));
+  EXPECT_EQ(says("mutool show -b", "pages/1/Trans/Data"), "A");
+}
+
+const std::string kBook = twoPages(
+    "/Outlines 8 0 R/Lang(de)/PageMode/UseOutlines/PageLayout/TwoPageRight/ViewerPreferences<</FitWindow "
+    "true>>"
+    "/PageLabels<</Kids[<</Nums[0<</S/r>>1<</S/D/P(A-)/St 7>>]>>]>>"
+    "/Names<</Dests<</Names[(z)[3 0 R/Fit](end)<</D[4 0 R/Fit]>>]>>>>",
+    {"<</Author(Theirs)/Subject(Kept)>>", "<</First 9 0 R>>",
+     "<</Title(Part)/First 10 0 R/Count 1/Next 11 0 R>>", "<</Title(End)/Dest(end)>>",
+     "<</Title(Loop)/Dest[3 0 R/Fit]/Next 9 0 R>>"});
+
+TEST_F(Importing, BringsTheCatalogueAlong) {
+  rbpdfSetDocInfoA(pdf, diAuthor, "Mine");
+  merge(twoPages());
+  merge(kBook);
+  EXPECT_TRUE(rbpdfImportCatalogObjects(pdf));
+  EXPECT_EQ(rbpdfImportBookmarks(pdf), 6) << "once with the catalogue, once more now";
+  close();
+  EXPECT_HAS(says("mutool show", "outline"), "\"End\"#page=4");
+  EXPECT_EQ(show("Root/Outlines/First/Dest Root/Outlines/First/First/Title"), "null(End)");
+  EXPECT_EQ(show("Root/Lang Root/PageMode Root/PageLayout Root/ViewerPreferences/FitWindow"),
+            "(de)/UseOutlines/TwoPageRighttrue");
+  EXPECT_EQ(show("Info/Author Info/Subject"), "(Mine)(Kept)");
+  EXPECT_EQ(show("Root/PageLabels/Nums"), "[0<</S/D>>2<</S/r>>3<</S/D/St7/P(A-)>>]");
+  EXPECT_HAS(says("pdfinfo -dests"), "4[Fit]\"end\"");
+}
+
+TEST_F(Importing, LosesNoBookmarkOfADeepOutline) {
+  constexpr int kDepth = 500;
+  std::vector<std::string> items = {"<<>>"};
+  for (int level = 0; level < kDepth; ++level) {
+    const int own = 8 + 2 * level;
+    items.push_back("<</Title(a)/Next " + std::to_string(own + 1) + " 0 R/First " + std::to_string(own + 2) +
+                    " 0 R>>");
+    items.push_back("<</Title(b)>>");
+  }
+  open(twoPages("/Outlines<</First 8 0 R>>", items));
+  EXPECT_EQ(rbpdfImportBookmarks(pdf), 2 * kDepth);
+}
+
+const std::string kArticle =
+    twoPages({},
+             {"<<>>", "<</F 10 0 R/I<</Title(Story)>>>>", "<</N 10 0 R/V 10 0 R/R[1 1 2 2]>>",
+              "<</T 8 0 R/N 9 0 R/V 9 0 R/R[3 3 4 4]>>"},
+             "/B[9 0 R]", "/B[10 0 R]");
+
+TEST_F(Importing, LinksArticlesInTheirOrder) {
+  merge(kArticle);
+  merge(kArticle);
+  close();
+  EXPECT_EQ(show("Root/Threads/1/I/Title Root/Threads/1/F/R Root/Threads/1/F/N/R"), "(Story)[3344][1122]");
+  EXPECT_HAS(show("Root/Threads/2/I/Title"), "Duplicatetitle");
+}
+
+TEST_F(Importing, CanBeCancelled) {
+  rbpdfSetProgressProc(pdf, nullptr, nullptr, [](const void*, int32_t page) -> int32_t { return page == 2; });
+  EXPECT_EQ(merge(kArticle), 1);
+  close();
+  EXPECT_EQ(show("Root/Threads/1/F/N/R"), "[1122]");
+}
+
+TEST_F(Importing, SurvivesACallbackThatTakesEverythingAway) {
+  rbpdfSetProgressProc(pdf, static_cast<IPDF*>(pdf), nullptr, [](const void* data, int32_t page) {
+    IPDF* engine = static_cast<IPDF*>(const_cast<void*>(data));
+    if (page == 1) rbpdfCloseImportFile(engine);
+    if (page == 2) rbpdfFreePDF(engine);
+    return 0;
+  });
+  EXPECT_LT(merge(kBook), 0);
+}
+
+TEST_F(Importing, KeepsAGlobalInputForTheNextDocument) {
+  open(kBook);
+  rbpdfSetUseGlobalImpFiles(pdf, true);
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_EQ(rbpdfImportPDFFile(pdf, 0, 1, 1), 2);
+    close();
+    EXPECT_EQ(says("pdftotext", "-") + show("Root/Lang"), "OneTwo(de)");
+    rbpdfCreateNewPDFWfile(pdf, path.c_str());
+  }
+  rbpdfSetUseGlobalImpFiles(pdf, false);
+  EXPECT_EQ(rbpdfGetInPageCount(pdf), 2);
+  rbpdfFreePDF(pdf);
+  EXPECT_LT(rbpdfGetInPageCount(pdf), 0);
+}
+
+TEST_F(Importing, BringsNamedTemplates) {
+  merge(twoPages("/Names<</Templates<</Names[(spare)8 0 R]>>>>",
+                 {"<<>>", "<</Type/Template/MediaBox[0 0 7 7]/Contents 9 0 R>>", StreamOf("0 0 5 5 re f")}));
+  close();
+  EXPECT_EQ(show("Root/Names/Templates/Names/2/MediaBox"), "[0077]");
+}
+
+}  // namespace
