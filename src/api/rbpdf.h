@@ -48,7 +48,16 @@ int32_t rbpdfTranslateString(const void* font, const char* codes, uint32_t lengt
 // `name` has room for 128 bytes. 1 when it is that of a family, 0 when it is a PostScript name.
 int32_t rbpdfBuildFamilyNameAndStyle(const void* font, char* name, uint32_t* style);
 
-// On colours and colour spaces.
+// On colours and colour spaces. Spaces and attributes are addresses from records and parse events; where none
+// lives, the functions answer 0. The first packs components of the space, or without one of gray, RGB or
+// CMYK, as a colour of a device space.
+uint32_t rbpdfConvColor(const double* components, uint32_t count, uint32_t unused, const void* space,
+                        int32_t destination);
+int32_t rbpdfGetColorSpaceObjEx(const void* space, TPDFColorSpaceObj* record);
+int32_t rbpdfGetDeviceNAttributes(const void* attributes, TDeviceNAttributes* record);
+int32_t rbpdfInitExtGState(TPDFExtGState* record);  // nothing is set
+// The product applies `first` and then `second`; it may be one of them.
+int32_t rbpdfMultiplyMatrix(const TPDFMatrix* second, const TPDFMatrix* first, TPDFMatrix* product);
 
 // On fields.
 

@@ -1,7 +1,16 @@
 #include "content/canvas.h"
 
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "content/draw/coordinates.h"
 #include "content/draw/graphics_state.h"
+#include "content/templates/placement.h"
 #include "document/life.h"
+#include "document/state/structure.h"
 
 namespace Vidudi {
 namespace {
@@ -31,6 +40,29 @@ TGraphicState freshState(const TGraphicState& state) {
 
 bool isPage(const CPDFPage& page) { return page.GetResType() == ResourceKind::Page; }
 
+std::string_view textOf(std::span<const uint8_t> bytes) {
+  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+// Only what has come since the last time is enclosed, so that the levels do not pile up on a page that is
+// opened again and again.
+int32_t encloseContent(PageContent& content) {
+  const auto hashOfStart = [&](size_t size) {
+    return std::hash<std::string_view>()(textOf(content.Contents()).substr(0, size));
+  };
+  if (hashOfStart(content.enclosedSize) != content.enclosedHash) content.enclosedSize = 0;
+  content.SetMemPos(content.GetMemSize());
+  if (content.enclosedSize == content.Contents().size()) return 0;
+  const std::string rest(textOf(content.Contents()).substr(content.enclosedSize));
+  content.SetMemPos(static_cast<int64_t>(content.enclosedSize));
+  content.Write("q\n");
+  content.Write(rest);
+  content.Write(rest.ends_with('\n') ? "Q\n" : "\nQ\n");
+  content.enclosedSize = content.Contents().size();
+  content.enclosedHash = hashOfStart(content.enclosedSize);
+  return content.GetError();
+}
+
 void popCanvas(Document& doc) {
   OpenCanvas canvas = std::move(doc.canvases.back());
   doc.canvases.pop_back();
@@ -54,6 +86,15 @@ void popCanvas(Document& doc) {
 CContentWriter& openWriter(Context& context) {
   if (!context.doc.contentWriter || context.Stopped()) throw CDrvException(kNoOpenPage);
   return *context.doc.contentWriter;
+}
+
+CPDFPage& currentCanvas(Context& context) {
+  if (!context.doc.currPage || context.Stopped()) throw CDrvException(kNoOpenPage);
+  return *context.doc.currPage;
+}
+
+bool isOpen(const Context& context, ResourceKind kind) {
+  return context.doc.currPage && context.doc.currPage->GetResType() == kind;
 }
 
 CPDFPage& newPage(Context& context) {
@@ -83,8 +124,9 @@ int32_t openCanvas(Context& context, CPDFPage& page) {
   Document& doc = context.doc;
   if (page.writer) return isPage(page) ? kPageIsOpen : kSameTemplate;
   if (const int32_t code = page.LoadContent(); code < 0) return code;
-  page.content.SetMemPos(page.content.GetMemSize());
+  if (const int32_t code = encloseContent(page.content); code < 0) return code;
   auto writer = std::make_unique<CContentWriter>(page, doc.gState);
+  writer->SetStructure(&*doc.structure);
   OpenCanvas canvas = presentCanvas(doc);
   canvas.page = &page;
   canvas.writer = writer.get();
@@ -104,6 +146,7 @@ int32_t closeCanvas(Context& context) {
   CPDFPage& page = *doc.currPage;
   const int32_t code = codeOf([&] {
     CContentWriter& writer = *doc.contentWriter;
+    if (writer.HasOpenTag()) return kTagIsOpen;
     if (writer.HasSegments()) {
       writer.DiscardPath();
       context.Warn(kOpenPath);
@@ -111,6 +154,7 @@ int32_t closeCanvas(Context& context) {
     writer.CloseContent();
     return writer.GetError();
   });
+  page.ResetOrientation();
   popCanvas(doc);
   if (code < 0) return asFatal(code);
   UpdatePageMatrix(context);
@@ -120,26 +164,52 @@ int32_t closeCanvas(Context& context) {
 
 int32_t appendPage(Context& context) {
   if (const int32_t code = checkForPages(context); code < 0) return code;
-  return openCanvas(context, newPage(context));
+  if (const int32_t code = openCanvas(context, newPage(context)); code < 0) return code;
+  return placeAutoTemplates(context);
 }
 
-// The caller's coordinates start at the lower left corner of the page, or, counting downwards, at the upper
-// left one.
+int32_t endPage(Context& context) {
+  for (;;) {
+    const bool isLast = isOpen(context, ResourceKind::Page) || context.doc.canvases.size() <= 1;
+    if (const int32_t code = closeCanvas(context); code < 0 || isLast) return code;
+  }
+}
+
+int32_t replaceContent(Context& context, CPDFPage& page, std::span<const uint8_t> content) {
+  const std::string copy(textOf(content));
+  if (const int32_t code = page.LoadContent(); code < 0) return code;
+  page.content.Truncate(0);
+  page.content.Write(copy);
+  if (content.empty()) page.ClearResources();
+  // The levels of an open canvas are gone, also those that its saved states would go back to.
+  auto saved = context.doc.savedStates.begin();
+  for (const OpenCanvas& canvas : context.doc.canvases) {
+    const auto end = saved + canvas.page->savedStates;
+    if (canvas.page == &page) {
+      canvas.writer->StartOver();
+      for (; saved != end; ++saved) saved->level = 0;
+    }
+    saved = end;
+  }
+  return page.content.GetError();
+}
+
 void UpdatePageMatrix(Context& context) {
   const Document& doc = context.doc;
-  if (!doc.currPage) return;
-  const bool down = doc.gState.pageCoords == pcTopDown;
-  const Matrix origin = {1, 0, 0, down ? -1.0 : 1.0, 0, down ? doc.currPage->mediaBox[3] : 0};
-  doc.contentWriter->SetPageMatrix(origin * doc.gState.matrix);
+  if (doc.contentWriter) doc.contentWriter->SetPageMatrix(originMatrix(doc) * doc.gState.matrix);
 }
 
 DrawingScope::DrawingScope(Context& context, CPDFPage& page)
     : context_(context),
       before_(presentCanvas(context.doc)),
+      pageMatrix_(before_.writer ? before_.writer->GetPageMatrix() : Matrix()),
+      useVisibleCoords_(context.doc.useVisibleCoords),
       textRect_(context.settings.textRect),
       canvases_(context.doc.canvases.size()),
       savedStates_(context.doc.savedStates.size()) {
   throwIfFailed(context.doc.currPage == &page ? saveGraphicState(context) : openCanvas(context, page));
+  if (before_.page != &page && !isPage(page)) context.doc.contentWriter->SetStructure(nullptr);
+  context.doc.useVisibleCoords = false;
   TGraphicState fresh;
   fresh.flags = context.doc.gState.flags;
   context.doc.gState = std::move(fresh);
@@ -155,7 +225,8 @@ void DrawingScope::leave() {
   doc.gState = std::move(before_.outer);
   restoreFont(before_, doc.gState.font);
   context_.settings.textRect = textRect_;
-  UpdatePageMatrix(context_);
+  doc.useVisibleCoords = useVisibleCoords_;
+  if (doc.contentWriter) doc.contentWriter->SetPageMatrix(pageMatrix_);
 }
 
 DrawingScope::~DrawingScope() {

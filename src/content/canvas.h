@@ -8,13 +8,19 @@
 //   rectangle(context, 0, 0, width, height, fmStroke);
 #pragma once
 
+#include <cstdint>
+#include <span>
+
 #include "content/writer/content_writer.h"
 #include "document/context.h"
 
 namespace Vidudi {
 
-// The writer of the open canvas. Throws kNoOpenPage.
+// The open canvas and its writer. Both throw kNoOpenPage.
+CPDFPage& currentCanvas(Context& context);
 CContentWriter& openWriter(Context& context);
+// Whether there is an open canvas and it is of this kind.
+bool isOpen(const Context& context, DEDIRO::ResourceKind kind);
 
 // A page of the document's format behind the last one, and an empty template with the next handle (its
 // `index`). Neither is opened.
@@ -22,20 +28,28 @@ CPDFPage& newPage(Context& context);
 CPDFPage& newTemplate(Context& context, const Box& box);
 
 // Makes this the canvas, with the graphics state of a new page; the coordinate mode, the origin of text and
-// the flags stay. Drawing follows the content that is there. Fails for a canvas that is open already.
+// the flags stay. Drawing follows the content that is there, which is enclosed in "q" and "Q" so that its
+// state ends with it. Fails for a canvas that is open already.
 int32_t openCanvas(Context& context, CPDFPage& page);
-// Ends the last canvas, also when that fails. An open path is dropped with a warning.
+// Ends the last canvas, also when that fails. An open path is dropped with a warning; an open tag is fatal.
 int32_t closeCanvas(Context& context);
 
-// Append: a new page that is open.
+// Append: a new page that is open, with the automatic templates on it.
 int32_t appendPage(Context& context);
+// EndPage: ends the templates and patterns that are open on the page, and then the page.
+int32_t endPage(Context& context);
+
+// Exchanges the operators of a page, template or pattern, which may be open. With none it also forgets its
+// resources. The bytes may be a part of the old content.
+int32_t replaceContent(Context& context, CPDFPage& page, std::span<const uint8_t> content);
 
 // Tells the writer the caller's coordinates, after their mode, their matrix or the page's size have changed.
 void UpdatePageMatrix(Context& context);
 
-// Draws on a canvas with a fresh graphics state and bottom-up coordinates. On every way out it closes what
-// was opened since, and puts back the canvas, the graphics state, the size and style of the active font, the
-// coordinates and the text rectangle. The canvas may be the open one. If closing fails, the operation does.
+// Draws on a canvas with a fresh graphics state and the coordinates of the content itself. Text in a template
+// is not tagged. On every way out it closes what was opened since, and puts back the canvas, the graphics
+// state, the size and style of the active font, the coordinates and the text rectangle. The canvas may be the
+// open one. If closing fails, the operation does.
 class DrawingScope {
  public:
   DrawingScope(Context& context, CPDFPage& page);
@@ -48,6 +62,8 @@ class DrawingScope {
 
   Context& context_;
   OpenCanvas before_;
+  DEDIRO::Matrix pageMatrix_;
+  bool useVisibleCoords_;
   Box textRect_;
   size_t canvases_;
   size_t savedStates_;

@@ -35,10 +35,20 @@ int32_t setPageSide(Context& context, Side side, double value) {
   return 0;
 }
 
+// With visible coordinates that of the crop box, where there is one.
+double pageSide(Context& context, Side side) {
+  const Document& doc = context.doc;
+  const auto end = static_cast<size_t>(side);
+  const auto lengthOf = [end](const Box& box) { return box[end] - box[end - 2]; };
+  const double cropped = lengthOf(doc.currPage ? doc.currPage->cropBox : doc.cropBox);
+  if (doc.useVisibleCoords && cropped > 1) return cropped;
+  return lengthOf(doc.currPage ? doc.currPage->mediaBox : doc.pageFormat);
+}
+
 }  // namespace
 
 int32_t CPDF::Append() { return Guarded("Append", appendPage); }
-int32_t CPDF::EndPage() { return Guarded("EndPage", closeCanvas); }
+int32_t CPDF::EndPage() { return Guarded("EndPage", endPage); }
 
 int32_t CPDF::SetPageFormat(uint32_t format) {
   return Guarded("SetPageFormat", [&](Context& context) {
@@ -57,31 +67,7 @@ int32_t CPDF::GetPageCount() {
                 [](Context& context) { return static_cast<int32_t>(context.doc.pages.size()); });
 }
 
-double CPDF::GetPageWidth() {
-  return Answer("GetPageWidth", [](Context& context) {
-    const Box& box = context.doc.currPage ? context.doc.currPage->mediaBox : context.doc.pageFormat;
-    return box[2] - box[0];
-  });
-}
-
-double CPDF::GetPageHeight() {
-  return Answer("GetPageHeight", [](Context& context) {
-    const Box& box = context.doc.currPage ? context.doc.currPage->mediaBox : context.doc.pageFormat;
-    return box[3] - box[1];
-  });
-}
-
-int32_t CPDF::SetPageCoords(int32_t mode) {
-  return Guarded("SetPageCoords", [&](Context& context) {
-    if (mode != pcBottomUp && mode != pcTopDown) return kUnknownConstant;
-    context.doc.gState.pageCoords = mode;
-    context.doc.gState.fontOrigin = mode == pcTopDown ? orTopLeft : orDownLeft;
-    UpdatePageMatrix(context);
-    return 0;
-  });
-}
-int32_t CPDF::GetPageCoords() {
-  return Answer("GetPageCoords", [](Context& context) { return context.doc.gState.pageCoords; });
-}
+double CPDF::GetPageWidth() { return Answer("GetPageWidth", pageSide, Side::Width); }
+double CPDF::GetPageHeight() { return Answer("GetPageHeight", pageSide, Side::Height); }
 
 }  // namespace Vidudi

@@ -96,6 +96,7 @@ struct Document {
   CContentWriter* contentWriter = nullptr;  // likewise
   TGraphicState gState;
   std::vector<SavedState> savedStates;  // the newest is the last
+  bool useVisibleCoords = false;        // the caller's coordinates begin at the corner of the crop box
   DEDIRO::Point continuePosition;       // of the next line of continued text
 
   Box pageFormat = {0, 0, 595, 842};  // of new pages

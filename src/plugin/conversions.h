@@ -6,6 +6,7 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 #include <tuple>
 
 #include "plugin/classes/value_classes.h"
@@ -171,6 +172,18 @@ struct MatrixArg {
 
  private:
   DEDIRO::Matrix matrix_;
+};
+
+// The four numbers of a rectangle object; null for nil.
+class RectArg {
+ public:
+  static constexpr char kLetter = 'd';
+  explicit RectArg(HostObject* object) : rect_(object ? std::optional(rectOf(object)) : std::nullopt) {}
+  auto arguments() { return std::tuple<const Vidudi::TPDFRect*>(rect_ ? &*rect_ : nullptr); }
+  int trace() { return rect_.has_value(); }
+
+ private:
+  std::optional<Vidudi::TPDFRect> rect_;
 };
 
 // A memory block's bytes, as a MemoryView.

@@ -46,7 +46,7 @@ void clearDash(TGraphicState& state) {
 
 uint8_t byteOf(uint32_t color, int byte) { return static_cast<uint8_t>(color >> (8 * byte)); }
 
-int32_t setColor(TColorValue& value, uint32_t color) {
+int32_t setColor(TColorValue& value, TPatternColor& pattern, uint32_t color) {
   auto& c = value.components;
   const uint8_t single = static_cast<uint8_t>(std::min<uint32_t>(color, 255));
   const auto asRGB = [&] {
@@ -56,6 +56,7 @@ int32_t setColor(TColorValue& value, uint32_t color) {
     for (uint32_t i = 0; i < count; ++i) c[i] = byteOf(color, static_cast<int>(3 - i));
   };
   if (value.count > 4) return kWrongComponents;
+  pattern = {};
   switch (value.kind) {
     case esDeviceRGB:
     case esCalRGB:
@@ -126,7 +127,8 @@ int32_t restoreGraphicState(Context& context) {
   --context.doc.currPage->savedStates;
   SavedState saved = std::move(context.doc.savedStates.back());
   context.doc.savedStates.pop_back();
-  page.RestoreTo(saved.level);
+  // Without a "Q" the extended graphics state of the content stays as it is.
+  if (!page.RestoreTo(saved.level)) saved.state.extGState = context.doc.gState.extGState;
   restoreState(context.doc, std::move(saved.state));
   UpdatePageMatrix(context);
   return 0;
@@ -174,11 +176,11 @@ int32_t setColors(Context& context, uint32_t color) {
 }
 
 int32_t setFillColor(Context& context, uint32_t color) {
-  return setColor(context.doc.gState.fillColor, color);
+  return setColor(context.doc.gState.fillColor, context.doc.gState.fillPattern, color);
 }
 
 int32_t setStrokeColor(Context& context, uint32_t color) {
-  return setColor(context.doc.gState.strokeColor, color);
+  return setColor(context.doc.gState.strokeColor, context.doc.gState.strokePattern, color);
 }
 
 int32_t setFillColorEx(Context& context, const uint8_t* components, uint32_t count) {

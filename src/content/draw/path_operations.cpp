@@ -1,3 +1,7 @@
+#include <span>
+#include <utility>
+
+#include "content/canvas.h"
 #include "content/draw/paths.h"
 #include "document/cpdf.h"
 
@@ -68,6 +72,26 @@ int32_t CPDF::DrawPie(double x, double y, double width, double height, double st
 int32_t CPDF::DrawChord(double x, double y, double width, double height, double startAngle, double endAngle,
                         int32_t fillMode) {
   return Guarded("DrawChord", drawChord, x, y, width, height, startAngle, endAngle, fillMode);
+}
+
+int32_t CPDF::GetContent(const char** content) {
+  return Guarded("GetContent", [&](Context& context) {
+    CContentWriter& writer = openWriter(context);
+    if (!content) return kNullPointer;
+    writer.Flush();  // or text would be lost to a caller who changes the content and sets it again
+    const auto bytes = context.doc.currPage->content.Contents();
+    if (!std::in_range<int32_t>(bytes.size())) return kOutOfMemory;
+    *content = reinterpret_cast<const char*>(bytes.data());
+    return static_cast<int32_t>(bytes.size());
+  });
+}
+
+int32_t CPDF::SetContent(const char* content, size_t size) {
+  return Guarded("SetContent", [&](Context& context) {
+    CPDFPage& page = currentCanvas(context);
+    if (!content && size > 0) return kShortBuffer;
+    return replaceContent(context, page, {reinterpret_cast<const uint8_t*>(content), size});
+  });
 }
 
 }  // namespace Vidudi

@@ -1,6 +1,7 @@
 #include "content/draw/paths.h"
 
 #include "content/canvas.h"
+#include "content/numbers.h"
 
 namespace Vidudi {
 namespace {
@@ -12,12 +13,14 @@ constexpr double kFullTurn = 360.5;
 
 int32_t moveTo(Context& context, double x, double y) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x, y);
   page.SetCurrentPoint(x, y);
   return 0;
 }
 
 int32_t lineTo(Context& context, double x, double y) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x, y);
   if (!page.HasStart()) return kNoStart;
   page.LineTo(x, y);
   return 0;
@@ -25,6 +28,7 @@ int32_t lineTo(Context& context, double x, double y) {
 
 int32_t bezier_1_2_3(Context& context, double x1, double y1, double x2, double y2, double x3, double y3) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x1, y1, x2, y2, x3, y3);
   if (!page.HasStart()) return kNoStart;
   page.CurveTo(x1, y1, x2, y2, x3, y3);
   return 0;
@@ -32,6 +36,7 @@ int32_t bezier_1_2_3(Context& context, double x1, double y1, double x2, double y
 
 int32_t bezier_1_3(Context& context, double x1, double y1, double x3, double y3) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x1, y1, x3, y3);
   if (!page.HasStart()) return kNoStart;
   page.CurveToY(x1, y1, x3, y3);
   return 0;
@@ -39,6 +44,7 @@ int32_t bezier_1_3(Context& context, double x1, double y1, double x3, double y3)
 
 int32_t bezier_2_3(Context& context, double x2, double y2, double x3, double y3) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x2, y2, x3, y3);
   if (!page.HasStart()) return kNoStart;
   page.CurveToV(x2, y2, x3, y3);
   return 0;
@@ -60,12 +66,15 @@ int32_t strokePath(Context& context) {
 
 int32_t clipPath(Context& context, int32_t clipMode, int32_t fillMode) {
   CContentWriter& page = openWriter(context);
+  if (clipMode != cmEvenOdd && clipMode != cmWinding) return kNoSuchClipMode;
+  if (fillMode < fmFillNoClose || fillMode > fmClose) return kNoSuchFillMode;
   page.Clip(clipMode == cmEvenOdd, fillMode);
   return 0;
 }
 
 int32_t rectangle(Context& context, double x, double y, double width, double height, int32_t fillMode) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x, y, width, height);
   page.Rectangle(x, y, width, height);
   page.FillPath(fillMode);
   return 0;
@@ -74,6 +83,7 @@ int32_t rectangle(Context& context, double x, double y, double width, double hei
 int32_t triangle(Context& context, double x1, double y1, double x2, double y2, double x3, double y3,
                  int32_t fillMode) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x1, y1, x2, y2, x3, y3);
   const bool clockwise = context.doc.gState.drawDirection == ddClockwise;
   page.SetCurrentPoint(x1, y1);
   page.LineTo(clockwise ? x3 : x2, clockwise ? y3 : y2);
@@ -85,6 +95,7 @@ int32_t triangle(Context& context, double x1, double y1, double x2, double y2, d
 int32_t roundRect(Context& context, double x, double y, double width, double height, double radius,
                   int32_t fillMode) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x, y, width, height, radius);
   if (!(radius > 0) || radius > width / 2 || radius > height / 2) return kInvalidValue;
   // Each corner is one curve between the ends of two sides; its control points lie this far from the corner
   // on the lines of the sides.
@@ -116,6 +127,7 @@ int32_t roundRect(Context& context, double x, double y, double width, double hei
 int32_t roundRectEx(Context& context, double x, double y, double width, double height, double radiusX,
                     double radiusY, int32_t fillMode) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x, y, width, height, radiusX, radiusY);
   if (!(radiusX > 0) || !(radiusY > 0) || 2 * radiusX > width || 2 * radiusY > height) return kInvalidValue;
   const bool clockwise = context.doc.gState.drawDirection == ddClockwise;
   const bool topDown = context.doc.gState.pageCoords == pcTopDown;
@@ -143,6 +155,7 @@ int32_t roundRectEx(Context& context, double x, double y, double width, double h
 
 int32_t ellipse(Context& context, double x, double y, double width, double height, int32_t fillMode) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x, y, width, height);
   page.BeginArc();
   page.EllipseArc(x + width / 2, y + height / 2, width, height, 0, kFullTurn);
   page.FillPath(fillMode);
@@ -151,6 +164,7 @@ int32_t ellipse(Context& context, double x, double y, double width, double heigh
 
 int32_t drawCircle(Context& context, double x, double y, double radius, int32_t fillMode) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x, y, radius);
   if (!(radius > 0)) return kBadRadius;
   page.BeginArc();
   page.CircleArc(x, y, radius, 0, kFullTurn);
@@ -160,6 +174,8 @@ int32_t drawCircle(Context& context, double x, double y, double radius, int32_t 
 
 int32_t drawArc(Context& context, double x, double y, double radius, double startAngle, double endAngle) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x, y, radius);
+  checkAngles(startAngle, endAngle);
   if (radius == 0) return kInvalidValue;
   page.CircleArc(x, y, radius, startAngle, endAngle);
   return 0;
@@ -168,6 +184,8 @@ int32_t drawArc(Context& context, double x, double y, double radius, double star
 int32_t drawArcEx(Context& context, double x, double y, double width, double height, double startAngle,
                   double endAngle) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x, y, width, height);
+  checkAngles(startAngle, endAngle);
   if (width == 0 || height == 0) return kInvalidValue;
   page.EllipseArc(x, y, width, height, startAngle, endAngle);
   return 0;
@@ -176,6 +194,8 @@ int32_t drawArcEx(Context& context, double x, double y, double width, double hei
 int32_t drawPie(Context& context, double x, double y, double width, double height, double startAngle,
                 double endAngle, int32_t fillMode) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x, y, width, height);
+  checkAngles(startAngle, endAngle);
   if (!(width > 0) || !(height > 0)) return kInvalidValue;
   page.SetCurrentPoint(x, y);
   page.EllipseArc(x, y, width, height, startAngle, endAngle);
@@ -186,6 +206,8 @@ int32_t drawPie(Context& context, double x, double y, double width, double heigh
 int32_t drawChord(Context& context, double x, double y, double width, double height, double startAngle,
                   double endAngle, int32_t fillMode) {
   CContentWriter& page = openWriter(context);
+  checkNumbers(x, y, width, height);
+  checkAngles(startAngle, endAngle);
   page.BeginArc();
   page.EllipseArc(x, y, width, height, startAngle, endAngle);
   page.FillPath(fillMode);

@@ -1,4 +1,8 @@
+#include <algorithm>
+
+#include "content/draw/ext_gstate.h"
 #include "content/draw/graphics_state.h"
+#include "content/numbers.h"
 #include "document/cpdf.h"
 
 namespace Vidudi {
@@ -24,7 +28,7 @@ int32_t CPDF::ResetLineDashPattern() {
 
 int32_t CPDF::SetLineWidth(double value) {
   return Guarded("SetLineWidth",
-                 [&](Context& context) { context.doc.gState.lineWidth = static_cast<float>(value); });
+                 [&](Context& context) { context.doc.gState.lineWidth = checkedFloat(value); });
 }
 double CPDF::GetLineWidth() {
   return Answer("GetLineWidth", [](Context& context) { return context.doc.gState.lineWidth; });
@@ -43,7 +47,7 @@ int32_t CPDF::GetLineJoinStyle() {
 }
 int32_t CPDF::SetMiterLimit(double value) {
   return Guarded("SetMiterLimit", [&](Context& context) {
-    context.doc.gState.miterLimit = static_cast<float>(std::max(value, 1.0));
+    context.doc.gState.miterLimit = std::max(checkedFloat(value), 1.f);
   });
 }
 double CPDF::GetMiterLimit() {
@@ -78,6 +82,23 @@ uint32_t CPDF::GetFillColor() {
 }
 uint32_t CPDF::GetStrokeColor() {
   return Answer("GetStrokeColor", [](Context& context) { return packColor(context.doc.gState.strokeColor); });
+}
+
+int32_t CPDF::CreateExtGState(const TPDFExtGState* values) {
+  return Guarded("CreateExtGState",
+                 [&](Context& context) { return values ? createExtGState(context, *values) : kNullPointer; });
+}
+int32_t CPDF::SetExtGState(int32_t handle) { return Guarded("SetExtGState", setExtGState, handle); }
+
+int32_t CPDF::SetOpacity(double value) {
+  return Guarded("SetOpacity", [&](Context& context) {
+    if (!(value >= 0 && value <= 1)) return kInvalidValue;
+    context.doc.gState.opacity = static_cast<float>(value);
+    return 0;
+  });
+}
+double CPDF::GetOpacity() {
+  return Answer("GetOpacity", [](Context& context) { return context.doc.gState.opacity; });
 }
 
 }  // namespace Vidudi

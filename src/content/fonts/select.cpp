@@ -82,7 +82,6 @@ int32_t activateFont(Context& context, IFont& font, const FontOptions& options) 
   if (font.GetResName().empty()) font.CreateResName("FT", context.names);
   const auto handle = static_cast<int32_t>(font.GetHandle());
   if (!context.doc.currPage) return handle;
-  if (const int32_t code = context.doc.currPage->AddResource(font); code < 0) return code;
   context.doc.gState.font = &font;
   emulateStyle(context, options.style);
   if (options.embed && font.IsEmbeddingRestricted() && !font.WasRestrictionReported()) {

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "content/canvas.h"
+#include "content/numbers.h"
 #include "document/cpdf.h"
 #include "images/formats/image_raw.h"
 
@@ -44,7 +45,8 @@ void place(CContentWriter& page, CPDFImage& image, Point at, double width, doubl
   if (height < -1) at.y -= height;
   const Matrix matrix =
       isTopDown ? Matrix{width, 0, 0, -height, at.x, at.y + height} : Matrix{width, 0, 0, height, at.x, at.y};
-  page.PlaceXObject(matrix, image.UseResName(), image.IsStencil(), true);
+  using Kind = CContentWriter::ImageKind;
+  page.PlaceImage(matrix, image, image.IsStencil() ? Kind::Stencil : Kind::Picture);
 }
 
 std::span<const uint8_t> bytesOf(const void* buffer, size_t size) {
@@ -56,6 +58,7 @@ uint32_t read32(const uint8_t* p) {
 }
 
 int32_t insertImage(Context& context, const ImageInsertion& insertion) {
+  checkNumbers(insertion.x, insertion.y, insertion.width, insertion.height);
   const TGraphicState& state = context.doc.gState;
   const TColorValue& fill = state.fillColor;
   ImageList& images = context.doc.images.list;
@@ -86,7 +89,6 @@ int32_t insertImage(Context& context, const ImageInsertion& insertion) {
     }
   }
   CPDFImage& image = *images.Find(handle);
-  if (const int32_t code = context.doc.currPage->AddResource(image); code < 0) return code;
   image.SetOutputSize(size.width, size.height);
   place(openWriter(context), image, {insertion.x, insertion.y}, image.GetOutputWidth(),
         image.GetOutputHeight(), state.pageCoords == pcTopDown);
@@ -126,7 +128,7 @@ int32_t placeImage(Context& context, int32_t handle, double x, double y, double 
   CContentWriter& page = openWriter(context);
   CPDFImage* image = context.doc.images.list.Find(handle);
   if (!image) return kInvalidHandle;
-  if (const int32_t code = context.doc.currPage->AddResource(*image); code < 0) return code;
+  checkNumbers(x, y, width, height);
   setPixelSize(width, height);
   const double pixelWidth = image->GetPlacingWidth(), pixelHeight = image->GetPlacingHeight();
   if (width == -1) width = pixelWidth;

@@ -1,12 +1,12 @@
 #include "content/text/plain.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 #include <string>
 
 #include "content/canvas.h"
+#include "content/draw/coordinates.h"
 #include "content/fonts/select.h"
+#include "content/numbers.h"
 #include "document/cpdf.h"
 #include "fontdriver/text/cjk.h"
 
@@ -18,14 +18,6 @@ using namespace DEDIRO;
 // The text rectangle: a line that just fits must not fail by rounding.
 constexpr double kSlack = 1.1920928955078125e-7;
 constexpr double kNoLowerEdge = -1e8;
-
-// Right angles are exact.
-Matrix turnedAbout(Point center, double degrees) {
-  const auto snapped = [](double value) { return std::abs(value) < 0.0001 ? 0 : value; };
-  const double angle = degrees * std::numbers::pi / 180;
-  const double sine = snapped(std::sin(angle)), cosine = snapped(std::cos(angle));
-  return {cosine, sine, -sine, cosine, center.x, center.y};
-}
 
 // Letters of right-to-left scripts and directional controls.
 bool needsReordering(char16_t c) {
@@ -68,7 +60,9 @@ template <typename Text>
 int32_t writeAngleText(Context& context, Text text, double angle, Point center, Point start) {
   if (text.empty()) return 0;
   if (const int32_t code = beginText<Text>(context); code < 0) return code;
-  const Matrix turned = turnedAbout(center, context.doc.gState.pageCoords == pcTopDown ? -angle : angle);
+  checkNumbers(center.x, center.y, start.x, start.y);
+  checkAngles(angle);
+  const Matrix turned = rotationMatrix(context.doc.gState.pageCoords == pcTopDown ? -angle : angle, center);
   const Matrix matrix = openWriter(context).PlaceText(start.x, start.y) * turned;
   const double width = writeMatrixRun(context, matrix, text).width;
   if (kIsUtf16<Text>) {
@@ -90,11 +84,6 @@ int32_t addContinueText(Context& context, Text text) {
     position.y += state.pageCoords == pcTopDown ? state.leading : -state.leading;
   }
   return 0;
-}
-
-const CPDFPage& openPage(Context& context) {
-  if (!context.doc.currPage) throw CDrvException(kNoOpenPage);
-  return *context.doc.currPage;
 }
 
 }  // namespace
@@ -121,6 +110,7 @@ template <typename Text>
 int32_t writeText(Context& context, double x, double y, Text text) {
   if (text.empty()) return 0;
   if (const int32_t code = beginText<Text>(context); code < 0) return code;
+  checkNumbers(x, y);
   if constexpr (kIsUtf16<Text>) {
     openWriter(context).WriteTextRunW(x, y, text, context.settings.bidiMode);
   } else {
@@ -135,6 +125,7 @@ int32_t writeTextMatrix(Context& context, const Matrix& matrix, Text text) {
   if (text.empty()) return 0;
   if (const int32_t code = beginText<Text>(context); code < 0) return code;
   const DRV_FONT::IFont& font = activeFont(context);
+  checkNumbers(matrix);
   // The glyphs of a column stand centred on its line.
   writeMatrixRun(context, Matrix{.e = font.IsVertical() ? font.GetFontSize() / 2 : 0} * matrix, text);
   return 0;
@@ -165,9 +156,10 @@ template double textWidth(Context&, std::u16string_view);
 
 int32_t setTextRect(Context& context, double x, double y, double width, double height) {
   if (!context.doc.currPage) return kNoOpenPage;
+  checkNumbers(x, y, width, height);
   const double leading = context.doc.gState.leading;
   if (height > 0 && leading > 0 && leading > height - kSlack) return kHeightBelowLeading;
-  const double top = context.doc.gState.pageCoords == pcTopDown ? context.doc.currPage->mediaBox[3] - y : y;
+  const double top = context.doc.gState.pageCoords == pcTopDown ? topDownHeight(context.doc) - y : y;
   context.settings.textRect = {x, height > 0 ? top - height - kSlack : kNoLowerEdge,
                                x + (width < 0 ? 1 : width) + kSlack, top};
   return 0;
@@ -222,10 +214,10 @@ double CPDF::GetTextWidthW(const char16_t* text, uint32_t length) {
 }
 
 double CPDF::GetLastTextPosX() {
-  return AnswerOrCode("GetLastTextPosX", [](Context& context) { return openPage(context).lastTextX; });
+  return AnswerOrCode("GetLastTextPosX", [](Context& context) { return currentCanvas(context).lastTextX; });
 }
 double CPDF::GetLastTextPosY() {
-  return AnswerOrCode("GetLastTextPosY", [](Context& context) { return openPage(context).lastTextY; });
+  return AnswerOrCode("GetLastTextPosY", [](Context& context) { return currentCanvas(context).lastTextY; });
 }
 
 int32_t CPDF::BeginContinueText(double x, double y) {
@@ -239,14 +231,14 @@ int32_t CPDF::EndContinueText() { return 0; }  // closes nothing; scripts call i
 
 int32_t CPDF::SetCharacterSpacing(double value) {
   return Guarded("SetCharacterSpacing",
-                 [&](Context& context) { context.doc.gState.spacing.character = static_cast<float>(value); });
+                 [&](Context& context) { context.doc.gState.spacing.character = checkedFloat(value); });
 }
 double CPDF::GetCharacterSpacing() {
   return Answer("GetCharacterSpacing", [](Context& context) { return context.doc.gState.spacing.character; });
 }
 int32_t CPDF::SetWordSpacing(double value) {
   return Guarded("SetWordSpacing",
-                 [&](Context& context) { context.doc.gState.spacing.word = static_cast<float>(value); });
+                 [&](Context& context) { context.doc.gState.spacing.word = checkedFloat(value); });
 }
 double CPDF::GetWordSpacing() {
   return Answer("GetWordSpacing", [](Context& context) { return context.doc.gState.spacing.word; });
@@ -254,7 +246,7 @@ double CPDF::GetWordSpacing() {
 int32_t CPDF::SetTextScaling(double percent) {
   return Guarded("SetTextScaling", [&](Context& context) {
     if (!(percent > 0)) return kInvalidValue;
-    context.doc.gState.spacing.scaling = static_cast<float>(percent);
+    context.doc.gState.spacing.scaling = checkedFloat(percent);
     return 0;
   });
 }
@@ -262,15 +254,13 @@ double CPDF::GetTextScaling() {
   return Answer("GetTextScaling", [](Context& context) { return context.doc.gState.spacing.scaling; });
 }
 int32_t CPDF::SetLeading(double value) {
-  return Guarded("SetLeading",
-                 [&](Context& context) { context.doc.gState.leading = static_cast<float>(value); });
+  return Guarded("SetLeading", [&](Context& context) { context.doc.gState.leading = checkedFloat(value); });
 }
 double CPDF::GetLeading() {
   return Answer("GetLeading", [](Context& context) { return context.doc.gState.leading; });
 }
 int32_t CPDF::SetTextRise(double value) {
-  return Guarded("SetTextRise",
-                 [&](Context& context) { context.doc.gState.textRise = static_cast<float>(value); });
+  return Guarded("SetTextRise", [&](Context& context) { context.doc.gState.textRise = checkedFloat(value); });
 }
 double CPDF::GetTextRise() {
   return Answer("GetTextRise", [](Context& context) { return context.doc.gState.textRise; });

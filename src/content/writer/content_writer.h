@@ -26,6 +26,7 @@
 namespace Vidudi {
 
 class CPDFStructTreeRoot;
+struct StructureState;
 struct StructTexts;
 
 // The defaults are those of PDF.
@@ -101,15 +102,14 @@ class CContentWriter : public PageWriter {
   // stencil is painted in the fill colour; a template starts with black, thin solid lines and plain text.
   enum class ImageKind { Picture, Stencil };
   void PlaceImage(const DEDIRO::Matrix& matrix, DEDIRO::CBaseResource& image, ImageKind kind);
-  void PlaceTemplate(const DEDIRO::Matrix& matrix, CPDFPage& form);
+  void PlaceTemplate(const DEDIRO::Matrix& matrix, CPDFPage& form, const Box* visiblePart = nullptr);
   // With a matrix that leads to the page itself, and with other colours to start with.
   void PlaceTemplateOnPage(const DEDIRO::Matrix& matrix, CPDFPage& form, const TColorValue& fill = {},
                            const TColorValue& stroke = {});
-  void PlaceXObject(const DEDIRO::Matrix& matrix, std::string_view name, bool isStencil, bool isImage);
   void PaintShading(DEDIRO::CBaseResource& shading);
 
   // Marked content. With a structure tree, text and images outside of a tag become paragraphs and figures.
-  void SetStructureTree(CPDFStructTreeRoot* tree) { structure_ = tree; }
+  void SetStructure(const StructureState* structure) { structure_ = structure; }
   int32_t BeginTag(int32_t tag, const StructTexts& texts);
   int32_t EndTag();
   bool HasOpenTag() const { return openTags_ > 0; }
@@ -154,6 +154,7 @@ class CContentWriter : public PageWriter {
   // Held-back output.
   void writeTextObject();
   void drawDecorations();
+  void endLine();
   void paint(std::string_view operation, bool fills, bool strokes);
   void dropPath();
   void startSegment();
@@ -197,6 +198,9 @@ class CContentWriter : public PageWriter {
   bool continueLine(const DEDIRO::Matrix& matrix);
   void addDecorations(const DEDIRO::Matrix& matrix, double width);
 
+  void beginTemplate(const DEDIRO::Matrix& matrix, CPDFPage& form, const TColorValue& fill,
+                     const TColorValue& stroke);
+  CPDFStructTreeRoot* structureTree() const;
   bool openImplicitTag(int32_t tag);
   void finishBeforeTag();
 
@@ -222,7 +226,7 @@ class CContentWriter : public PageWriter {
   LineStyle wantedStyle_;  // a member, so that its dashes need no new memory for each line
   bool inheritsColors_ = false;
 
-  CPDFStructTreeRoot* structure_ = nullptr;
+  const StructureState* structure_ = nullptr;  // its tree may come and go
   uint32_t openTags_ = 0;
   uint32_t openLayers_ = 0;
   bool fieldContentOpen_ = false;

@@ -3,6 +3,7 @@
 
 #include "content/writer/content_writer.h"
 #include "content/writer/operators.h"
+#include "document/state/structure.h"
 #include "foundation/errors.h"
 #include "objects/structure/struct_tree.h"
 
@@ -22,15 +23,6 @@ CStream& CContentWriter::BeginOperators() {
   return out_;
 }
 
-void CContentWriter::PlaceXObject(const Matrix& matrix, std::string_view name, bool isStencil, bool) {
-  BeginOperators();
-  if (isStencil) applyPaintState(out_, true, false);
-  const bool isTagged = openImplicitTag(btFigure);
-  writeSaveAndMatrix(out_, matrix * matrix_);
-  out_.Write(name);
-  out_.Write(isTagged ? " Do\nQ\nEMC\n" : " Do\nQ\n");
-}
-
 void CContentWriter::PlaceImage(const Matrix& matrix, CBaseResource& image, ImageKind kind) {
   BeginOperators();
   if (kind == ImageKind::Stencil) applyPaintState(out_, true, false);
@@ -39,15 +31,26 @@ void CContentWriter::PlaceImage(const Matrix& matrix, CBaseResource& image, Imag
   writeNamed(out_, image, isTagged ? " Do\nQ\nEMC\n" : " Do\nQ\n");
 }
 
-void CContentWriter::PlaceTemplate(const Matrix& matrix, CPDFPage& form) {
-  PlaceTemplateOnPage(matrix * matrix_, form);
+void CContentWriter::PlaceTemplate(const Matrix& matrix, CPDFPage& form, const Box* visiblePart) {
+  beginTemplate(matrix * matrix_, form, {}, {});
+  if (visiblePart) {
+    const auto [left, bottom, right, top] = *visiblePart;
+    writeOperator(out_, kAllDecimals, "re\nW n\n", left, bottom, right - left, top - bottom);
+  }
+  writeNamed(out_, form, " Do\nQ\n");
+}
+
+void CContentWriter::PlaceTemplateOnPage(const Matrix& matrix, CPDFPage& form, const TColorValue& fill,
+                                         const TColorValue& stroke) {
+  beginTemplate(matrix, form, fill, stroke);
+  writeNamed(out_, form, " Do\nQ\n");
 }
 
 // A form takes over the graphics state of its place, but was drawn for that of a new page.
-void CContentWriter::PlaceTemplateOnPage(const Matrix& matrix, CPDFPage& form, const TColorValue& fill,
-                                         const TColorValue& stroke) {
+void CContentWriter::beginTemplate(const Matrix& matrix, CPDFPage& form, const TColorValue& fill,
+                                   const TColorValue& stroke) {
   BeginOperators();
-  if (structure_) structure_->PlaceTemplate(form, page_);
+  if (structureTree()) structureTree()->PlaceTemplate(form, page_);
   writeSaveAndMatrix(out_, matrix);
   if (!inheritsColors_) {
     writeColor(out_, Side::Stroke, stroke, nullptr);
@@ -55,7 +58,6 @@ void CContentWriter::PlaceTemplateOnPage(const Matrix& matrix, CPDFPage& form, c
   }
   writeLineStyle(out_, {}, emitted_.lineStyle);
   out_.Write("1 w\n0 Tc\n0 Tw\n0 Tr\n100 Tz\n");
-  writeNamed(out_, form, " Do\nQ\n");
 }
 
 void CContentWriter::PaintShading(CBaseResource& shading) { writeNamed(BeginOperators(), shading, " sh\n"); }
@@ -79,17 +81,22 @@ int32_t CContentWriter::EndLayer() {
   return 0;
 }
 
+CPDFStructTreeRoot* CContentWriter::structureTree() const {
+  return structure_ ? structure_->tree.get() : nullptr;
+}
+
 // What has been drawn so far belongs in front of the mark.
 void CContentWriter::finishBeforeTag() {
   if (segments_ > 0) Stroke();
   Flush();
+  endLine();
   if (clipPaints_) CommitClip();
 }
 
 int32_t CContentWriter::BeginTag(int32_t tag, const StructTexts& texts) {
-  if (!structure_) return kNoStructureTree;
+  if (!structureTree()) return kNoStructureTree;
   finishBeforeTag();
-  if (const int32_t code = structure_->OpenContentTag(page_, tag, texts); code < 0) return code;
+  if (const int32_t code = structureTree()->OpenContentTag(page_, tag, texts); code < 0) return code;
   ++openTags_;
   return 0;
 }
@@ -103,7 +110,7 @@ int32_t CContentWriter::EndTag() {
 }
 
 bool CContentWriter::openImplicitTag(int32_t tag) {
-  return structure_ && openTags_ == 0 && structure_->OpenContentTag(page_, tag) == 0;
+  return structureTree() && openTags_ == 0 && structureTree()->OpenContentTag(page_, tag) == 0;
 }
 
 void CContentWriter::BeginFieldContent() {
@@ -114,6 +121,12 @@ void CContentWriter::BeginFieldContent() {
 }
 
 // ---- the content as a whole ------------------------------------------------------------------------------
+
+// Content that somebody else has written may stop in the middle of a line.
+void CContentWriter::endLine() {
+  const auto content = out_.Contents();
+  if (!content.empty() && content.back() != '\n') out_.Write("\n");
+}
 
 void CContentWriter::StartOver() {
   dropPath();

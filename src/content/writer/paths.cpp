@@ -173,6 +173,7 @@ void CContentWriter::Clip(bool evenOdd, int32_t fillMode) {
 }
 
 void CContentWriter::CommitClip() {
+  endLine();
   if (clip_.GetMemSize() == 0) return;
   out_.Write("q\n");
   moveAll(clip_, out_);

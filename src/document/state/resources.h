@@ -35,6 +35,18 @@ struct ResourceState {
     return state;
   }
 
+  // For the kind esDeviceCMYK or esDeviceGray; DeviceRGB for any other. They have no handles.
+  IPDFColorSpace& DeviceSpace(int32_t kind) {
+    if (kind == esDeviceCMYK) return deviceCMYK;
+    if (kind == esDeviceGray) return deviceGray;
+    return deviceRGB;
+  }
+
+  CRGBColorSpace deviceRGB;
+  CCMYKColorSpace deviceCMYK;
+  CGrayColorSpace deviceGray;
+  size_t validatedColorSpaces = 0;  // how many of the document's list have been checked
+
   OwnedList<IPDFFunction> functions;
   OwnedList<CPDFExtGState> extGStates;
   OwnedList<CPDFShading> shadings;
@@ -46,6 +58,9 @@ struct ResourceState {
   // A page belongs to a separation by its `separationInfo`; the lists of pages are made from that when the
   // document is written.
   OwnedList<CPDFSeparationInfo> separationInfos;
+  // Without handles, and not in use; an object of the document may still point to them.
+  OwnedList<CPDFSeparationInfo> deletedSeparationInfos;
+  OwnedList<IPDFColorSpace> deletedColorSpaces;
   IPDFColorSpace* defaultRGB = nullptr;  // stand in for the device spaces; of the document's colour spaces
   IPDFColorSpace* defaultCMYK = nullptr;
 

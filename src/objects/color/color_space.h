@@ -14,6 +14,7 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "foundation/alive.h"
 #include "foundation/math/color.h"
 #include "foundation/object.h"
 #include "foundation/stream.h"
@@ -80,6 +81,7 @@ class IPDFColorSpace : public DEDIRO::CBaseResource {
   int32_t level_;  // higher than that of the base
   bool isBase_ = false;
   IPDFColorSpace* base_ = nullptr;
+  DEDIRO::Alive<IPDFColorSpace> alive_{this};  // callers get the address
 };
 
 // A device space as a resource becomes an object that holds its name; everything else refers to it by name.

@@ -114,6 +114,7 @@ class CDeviceNOptions : public DEDIRO::CBaseObject {
 
  private:
   const CDeviceNColorSpace& space_;
+  DEDIRO::Alive<CDeviceNOptions> alive_{this};  // callers get the address
 };
 
 class CDeviceNColorSpace : public CInkColorSpace {

@@ -9,27 +9,9 @@
 #include "objects/graphics/halftone.h"
 #include "objects/graphics/soft_mask.h"
 #include "public/constants.h"
+#include "public/records/colors.h"
 
 namespace Vidudi {
-
-// What a caller sets, in the layout that scripts use. The initial values mean "not set".
-struct TPDFExtGState {
-  static constexpr int32_t kNotSet = 0x7FFFFFFF;
-
-  int32_t AutoStrokeAdjust = kNotSet;
-  int32_t BlendMode = bmNotSet;
-  float FlatnessTol = -1;
-  int32_t OverPrintFill = kNotSet;
-  int32_t OverPrintStroke = kNotSet;
-  int32_t OverPrintMode = kNotSet;
-  int32_t RenderingIntent = riNone;
-  float SmoothnessTol = -1;
-  float FillAlpha = -1;
-  float StrokeAlpha = -1;
-  int32_t AlphaIsShape = kNotSet;
-  int32_t TextKnockout = kNotSet;
-  uint32_t Reserved[9] = {};
-};
 
 struct TGStateDash {
   std::vector<float> lengths;  // none: a solid line

@@ -41,6 +41,9 @@ class PageContent : public CPDFStreamObj {
   int32_t WriteObject(ObjectWriter& writer) override;
 
   SwappedData swapped;
+  // The start of the content that is known to leave the graphics state as it found it, while its hash fits.
+  size_t enclosedSize = 0;
+  size_t enclosedHash = 0;
 };
 
 // What turns drawing calls into the operators of one page; content/ has the only kind.

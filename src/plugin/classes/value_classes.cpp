@@ -46,6 +46,21 @@ DEDIRO::Matrix matrixOf(HostObject* object) {
   return {m.a, m.b, m.c, m.d, m.x, m.y};
 }
 
+void storeMatrix(HostObject* object, const DEDIRO::Matrix& value) {
+  matrix(object) = {value.a, value.b, value.c, value.d, value.e, value.f};
+}
+
+ObjectRef makeMatrixObject(const DEDIRO::Matrix& value) {
+  ObjectRef object = ObjectRef::adopt(PluginNewInstance(matrixClass.name));
+  if (object) storeMatrix(object.get(), value);
+  return object;
+}
+
+Vidudi::TPDFRect rectOf(HostObject* object) {
+  const RectData& rect = instanceData<RectData>(object, rectClass);
+  return {rect.left, rect.bottom, rect.right, rect.top};
+}
+
 ObjectRef makeRectObject(const Vidudi::TPDFRect& rect) {
   ObjectRef object = ObjectRef::adopt(PluginNewInstance(rectClass.name));
   if (object)

@@ -22,6 +22,9 @@ struct IntRectData {
 };
 
 DEDIRO::Matrix matrixOf(HostObject* object);
+void storeMatrix(HostObject* object, const DEDIRO::Matrix& value);
+ObjectRef makeMatrixObject(const DEDIRO::Matrix& value);  // nil when the host cannot make it
+Vidudi::TPDFRect rectOf(HostObject* object);
 ObjectRef makeRectObject(const Vidudi::TPDFRect& rect);
 
 extern ClassDefinition matrixClass;

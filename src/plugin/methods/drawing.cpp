@@ -34,6 +34,41 @@ constexpr FromMemory<rbpdfSetFillColorEx> fillFromMemory;
 constexpr FromList<rbpdfSetStrokeColorEx> strokeFromList;
 constexpr FromList<rbpdfSetFillColorEx> fillFromList;
 
+constexpr auto setMatrix = [](IPDF* pdf, const DEDIRO::Matrix* matrix) {
+  constexpr DEDIRO::Matrix kZeros = {0, 0, 0, 0, 0, 0};
+  return rbpdfSetMatrix(pdf, matrix ? matrix : &kZeros);
+};
+
+// An object that the variable holds is filled, not replaced.
+constexpr auto getMatrix = [](IPDF* pdf, HostObject** variable) {
+  DEDIRO::Matrix matrix;
+  if (!rbpdfGetMatrix(pdf, &matrix)) return false;
+  if (*variable) {
+    storeMatrix(*variable, matrix);
+  } else {
+    *variable = makeMatrixObject(matrix).release();
+  }
+  return *variable != nullptr;
+};
+
+constexpr auto getContent = [](IPDF* pdf) {
+  const char* content = nullptr;
+  const int32_t size = rbpdfGetContent(pdf, &content);
+  return std::span(reinterpret_cast<const uint8_t*>(content), size > 0 ? static_cast<size_t>(size) : 0);
+};
+
+// Its trace line has two values for the one argument.
+uint32_t setContent(HostObject* object, HostString* content) {
+  const StringArg bytes(content);
+  if (pdfData(object).trace) {
+    TraceWrite(pdfData(object).trace, "%s with buffer: %x Length: %d\n", "rbpdfSetContent",
+               static_cast<unsigned>(reinterpret_cast<uintptr_t>(bytes.GetRaw())),
+               static_cast<int>(bytes.GetRawLength()));
+  }
+  return METHOD_TYPE("SetContent(buffer as string) as Boolean", rbpdfSetContent, Silent, DirectN)::run(
+      object, content);
+}
+
 const MethodDefinition rows[] = {
     METHOD("MoveTo(PosX as double, PosY as double) as Boolean", rbpdfMoveTo, Trace("%s with X: %f, Y: %f\n")),
     METHOD("LineTo(PosX as double, PosY as double) as Boolean", rbpdfLineTo, Silent),
@@ -111,6 +146,26 @@ const MethodDefinition rows[] = {
            Trace("%s with value: %d\n")),
     METHOD("SaveGraphicState as Boolean", rbpdfSaveGraphicState, TraceName),
     METHOD("RestoreGraphicState as Boolean", rbpdfRestoreGraphicState, TraceName),
+    METHOD("SetOpacity(value as double) as Boolean", rbpdfSetOpacity, Trace("%s with value: %f\n")),
+    METHOD("GetOpacity as double", rbpdfGetOpacity, Silent),
+    METHOD("TranslateCoords(OriginX as double, OriginY as double) as Boolean", rbpdfTranslateCoords,
+           Trace("%s with OriginX: %f, OriginY: %f\n")),
+    METHOD("RotateCoords(alpha as double, OriginX as double, OriginY as double) as Boolean",
+           rbpdfRotateCoords, Trace("%s with Alpha: %f, OriginX: %f, OriginY: %f\n")),
+    METHOD("ScaleCoords(sx as double, sy as double) as Boolean", rbpdfScaleCoords,
+           Trace("%s with X: %f, Y: %f\n")),
+    METHOD("SkewCoords(alpha as double, beta as double, OriginX as double, OriginY as double) as Boolean",
+           rbpdfSkewCoords, Trace("%s with Alpha: %f, Beta: %f, OriginX: %f, OriginY: %f\n")),
+    METHOD("SetMatrix(Matrix as VidudiMatrixVeva) as Boolean", setMatrix, Silent, MatrixArg),
+    METHOD("GetMatrix(byref Matrix as VidudiMatrixVeva) as Boolean", getMatrix, Silent,
+           Variable<HostObject*>),
+    METHOD("SetUseVisibleCoords(value as Boolean) as Boolean", rbpdfSetUseVisibleCoords,
+           Trace("%s with value: %d\n")),
+    METHOD("GetUseVisibleCoords as Boolean", rbpdfGetUseVisibleCoords, TraceName),
+    METHOD("SetOrientationEx(Value as integer) as Boolean", rbpdfSetOrientationEx,
+           Trace("%s with value: %d\n")),
+    METHOD("GetContent as string", getContent, Silent),
+    FUNCTION("SetContent(buffer as string) as Boolean", &setContent),
     METHOD("SetStrokeColorEx(colorvalues as memoryblock, count as integer) as Boolean", strokeFromMemory,
            TraceAs("rbpdfSetStrokeColorEx", "%s\n"), Memory),
     METHOD("SetFillColorEx(colorvalues as memoryblock, count as integer) as Boolean", fillFromMemory,

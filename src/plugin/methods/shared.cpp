@@ -1,6 +1,8 @@
 #include "plugin/methods/shared.h"
 
 #include "api/rbpdf.h"
+#include "plugin/array_conversions.h"
+#include "plugin/classes/color_classes.h"
 #include "plugin/classes/font_classes.h"
 #include "plugin/method_table.h"
 
@@ -59,6 +61,42 @@ HostObject* getFont(intptr_t address) {
   return rbpdfGetFont(fontAt(address), &font) ? makeFontObject(font).release() : nullptr;
 }
 
+// Scripts have the addresses of colour spaces and attributes from record objects and parse events.
+const void* objectAt(intptr_t address) { return reinterpret_cast<const void*>(address); }
+
+HostObject* getDeviceNAttributes(intptr_t address) {
+  Vidudi::TDeviceNAttributes attributes;
+  if (!rbpdfGetDeviceNAttributes(objectAt(address), &attributes)) return nullptr;
+  return makeDeviceNAttributesObject(attributes).release();
+}
+
+uint32_t getColorSpaceObjEx(intptr_t address, HostObject** variable) {
+  ObjectRef::adopt(std::exchange(*variable, nullptr));
+  Vidudi::TPDFColorSpaceObj space;
+  if (rbpdfGetColorSpaceObjEx(objectAt(address), &space)) *variable = makeColorSpaceObject(space).release();
+  return *variable != nullptr;
+}
+
+intptr_t convColor(HostObject* colors, intptr_t space, intptr_t destination) {
+  double components[32];
+  const intptr_t count = elementCount(colors);
+  if (count < 1 || count > std::ssize(components)) return 0;
+  const auto read = reinterpret_cast<double (*)(HostObject*, intptr_t)>(RuntimeArrayDirectGetGetProc(colors));
+  if (!read) return 0;
+  for (intptr_t i = 0; i < count; ++i) components[i] = read(colors, i);
+  return static_cast<int32_t>(
+      rbpdfConvColor(components, static_cast<uint32_t>(count), 0, objectAt(space), toInt32(destination)));
+}
+
+uint32_t multiplyMatrix(HostObject* second, HostObject* first, HostObject* product) {
+  if (!first || !second || !product) return false;
+  const DEDIRO::Matrix factors[] = {matrixOf(second), matrixOf(first)};
+  DEDIRO::Matrix result;
+  rbpdfMultiplyMatrix(&factors[0], &factors[1], &result);
+  storeMatrix(product, result);
+  return true;
+}
+
 uint32_t packCMYK(intptr_t cyan, intptr_t magenta, intptr_t yellow, intptr_t key) {
   return static_cast<uint32_t>(byteOf(cyan, 0) << 24 | pack(key, yellow, magenta));
 }
@@ -79,6 +117,15 @@ std::vector<MethodDefinition> sharedMethods = {
     SHARED("WidthToStyle(s as integer) as integer", [](intptr_t s) { return s << 8; }),
     SHARED("WeightToStyle(s as integer) as integer", [](intptr_t s) { return s << 20; }),
     SHARED("IsWrongPwd(errCode as integer) as boolean", &isWrongPassword),
+    SHARED("GetDeviceNAttributes(Handle as integer) as VidudiDeviceNAttributesVeva", &getDeviceNAttributes),
+    SHARED("GetColorSpaceObjEx(Handle as integer, byref ColorSyncProfile as VidudiColorSpaceVeva) as boolean",
+           &getColorSpaceObjEx),
+    SHARED("ConvColor(Colors() as double, SourceColorSpaceHandle as integer, DestColorSpace as integer) as "
+           "Integer",
+           &convColor),
+    SHARED("MultiplyMatrix(M1 as VidudiMatrixVeva, M2 as VidudiMatrixVeva, NewMatrix as VidudiMatrixVeva) as "
+           "boolean",
+           &multiplyMatrix),
     SHARED("GetVidudiVersion as string",
            [] { return BuildHostString(rbpdfGetVidudiVersion(), kASCII).release(); }),
     SHARED("RGB(R as integer, G as integer, B as integer) as integer", &pack),
