@@ -38,22 +38,23 @@ uint32_t numberKept(CBaseObject& root, uint32_t next) { return NumberObjects(roo
 }  // namespace
 
 Catalog::Catalog(Document& doc, DocumentWriter& writer, std::time_t now)
-    : doc_(doc), writer_(writer), names_(doc), form_(doc) {
+    : doc_(doc),
+      writer_(writer),
+      names_(doc),
+      form_(doc),
+      opensWithOutlines_(doc.catalog->pageMode == pmUseOutlines) {
   writer.writeDate.AssignAnsi(FormatPDFDate(now));
   doc.info.pdfVersion = doc.pdfVersion;
   metadata_.isMetadata = true;
   metadata_.compress = false;  // programs that know no PDF search the file for it
   metadata_.Write(CreateXMPMetadata(doc.info, doc.id, now));
   throwIfFailed(metadata_.GetError());
+  behindPages_ = listBack();
 }
 
-bool Catalog::opensWithOutlines() const {
-  return doc_.catalog->pageMode == pmUseOutlines && !doc_.navigation->outlines.items.empty();
-}
-
-std::vector<CBaseObject*> Catalog::behindPages() {
+std::vector<CBaseObject*> Catalog::listBack() {
   std::vector<CBaseObject*> objects;
-  if (!opensWithOutlines()) objects.push_back(&doc_.navigation->outlines);
+  if (!opensWithOutlines_) objects.push_back(&doc_.navigation->outlines);
   for (CBaseObject* tree : names_.LargeTrees()) objects.push_back(tree);
   objects.push_back(doc_.structure->tree.get());
   for (const auto& intent : doc_.resources->outputIntents) objects.push_back(intent.get());
@@ -84,12 +85,12 @@ void Catalog::NumberDocument() {
   uint32_t next = 1;
   for (const auto& page : pages) next = numberUnlessKept(*page, next);
   next = pageTree_.Number(pages, next);
-  for (CBaseObject* object : behindPages()) next = numberUnlessKept(*object, next);
+  for (CBaseObject* object : behindPages_) next = numberUnlessKept(*object, next);
 
   const uint32_t front = next;
   next = numberUnlessKept(*this, next);
   for (CBaseObject* object : shared) next = numberKept(*object, next);
-  if (opensWithOutlines()) next = numberUnlessKept(doc_.navigation->outlines, next);
+  if (opensWithOutlines_) next = numberUnlessKept(doc_.navigation->outlines, next);
 
   const CBaseObject* encrypt = writer_.EncryptDictionary();
   writer_.SetNumbers({.first = front,
@@ -112,12 +113,12 @@ int32_t Catalog::WriteFront() {
 
 int32_t Catalog::WritePage(size_t index) {
   if (const int32_t code = WriteObjects(*doc_.pages[index], writer_); code < 0) return code;
-  return index == 0 && opensWithOutlines() ? WriteObjects(doc_.navigation->outlines, writer_) : 0;
+  return index == 0 && opensWithOutlines_ ? WriteObjects(doc_.navigation->outlines, writer_) : 0;
 }
 
 int32_t Catalog::WriteBack() {
   if (const int32_t code = pageTree_.Write(doc_.pages, writer_); code < 0) return code;
-  for (CBaseObject* object : behindPages()) {
+  for (CBaseObject* object : behindPages_) {
     if (const int32_t code = WriteObjects(*object, writer_); code < 0) return code;
   }
   return 0;
@@ -131,7 +132,8 @@ int32_t Catalog::WriteObject(ObjectWriter& writer) {
   keys.Ref("/Pages", pageTree_.GetRoot());
   writer_.WriteExtensions(keys);
   keys.Text("/Lang", state.language);
-  writeView(keys);
+  keys.Name("/PageLayout", kPageLayouts, state.pageLayout);
+  keys.Name("/PageMode", kPageModes, state.pageMode);
   keys.Ref("/Metadata", &metadata_);
   keys.Ref("/OpenAction", state.openAction);
   keys.Ref("/PageLabels", &navigation.pageLabels);
@@ -149,12 +151,6 @@ int32_t Catalog::WriteObject(ObjectWriter& writer) {
   keys.Ref("/OCProperties", &doc_.layers->properties);
   state.viewerPreferences.Write(keys);
   return keys.End();
-}
-
-void Catalog::writeView(KeyWriter& keys) const {
-  const CatalogState& state = *doc_.catalog;
-  keys.Name("/PageLayout", kPageLayouts, state.pageLayout);
-  keys.Name("/PageMode", kPageModes, state.pageMode);
 }
 
 void Catalog::writeActions(KeyWriter& keys) const {

@@ -9,6 +9,7 @@
 // The back is numbered first. What both groups use belongs to the front.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <ctime>
 #include <vector>
@@ -42,9 +43,7 @@ class Catalog : public DEDIRO::CBaseObject {
   void VisitParts(const PartVisitor& visit) override;
 
  private:
-  bool opensWithOutlines() const;
-  std::vector<DEDIRO::CBaseObject*> behindPages();
-  void writeView(KeyWriter& keys) const;
+  std::vector<DEDIRO::CBaseObject*> listBack();
   void writeActions(KeyWriter& keys) const;
 
   Document& doc_;
@@ -53,6 +52,9 @@ class Catalog : public DEDIRO::CBaseObject {
   NamesDictionary names_;
   AcroForm form_;
   CPDFStreamObj metadata_;
+  // Decided once: a progress callback may change the document while it is written.
+  bool opensWithOutlines_;
+  std::vector<DEDIRO::CBaseObject*> behindPages_;
 };
 
 }  // namespace Vidudi

@@ -1,13 +1,11 @@
 #include "writer/xmp.h"
 
+#include <cstdio>
 #include <cstdlib>
-#include <iterator>
-#include <utility>
 
 #include "fontdriver/text/unicode.h"
 #include "foundation/clock.h"
 #include "foundation/errors.h"
-#include "foundation/syntax/format.h"
 #include "public/constants.h"
 #include "security/md5.h"
 
@@ -75,13 +73,11 @@ std::string xmpDate(std::time_t time) {
   int32_t zone = 0;
   if (!GetLocalTimeEx(local, time, zone)) throw CDrvException(kUnknownError);
   char text[64];
-  FormatStr(text, std::end(text) - 1, "%04d-%02d-%02dT%02d:%02d:%02d", local.tm_year + 1900, local.tm_mon + 1,
-            local.tm_mday, local.tm_hour, local.tm_min, local.tm_sec);
-  const std::string date = text;
+  const std::string date(text, std::strftime(text, sizeof text, "%Y-%m-%dT%H:%M:%S", &local));
   const int32_t hours = zone / 3600;
   if (hours == 0) return date + "Z";
-  FormatStr(text, std::end(text) - 1, "%02d:%02d", std::abs(hours), std::abs(zone % 3600));
-  return date + (hours > 0 ? "+" : "-") + text;
+  std::snprintf(text, sizeof text, "%+03d:%02d", hours, std::abs(zone % 3600));
+  return date + text;
 }
 
 std::string describePDF(CPDFDocInfo& info) {

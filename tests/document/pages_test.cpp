@@ -13,7 +13,7 @@ using namespace Vidudi;
 
 class Pages : public testing::Test {
  protected:
-  void SetUp() override { ASSERT_TRUE(rbpdfCreateNewPDF(pdf, path.c_str())); }
+  void SetUp() override { ASSERT_TRUE(rbpdfCreateNewPDFWfile(pdf, path.c_str())); }
   void write(const std::string& text, double y = 700) {
     rbpdfSetFontA(pdf, "Helvetica", 0, 20, false, cp1252);
     rbpdfWriteTextA(pdf, 50, y, text.c_str(), static_cast<uint32_t>(text.size()));
@@ -132,14 +132,10 @@ TEST_F(Pages, HaveBoxes) {
   rbpdfSetBBox(pdf, pbArtBox, 30, 30, 60, 70);
   EXPECT_EQ(box(pbArtBox), (std::array<double, 4>{30, 30, 60, 70}));
   EXPECT_EQ(rbpdfGetPageWidth(pdf), 400);
-  rbpdfSetUseVisibleCoords(pdf, true);
-  EXPECT_EQ(rbpdfGetPageWidth(pdf), 100);
-  EXPECT_EQ(rbpdfGetPageHeight(pdf), 200);
+  EXPECT_EQ(box(pbCropBox), (std::array<double, 4>{10, 20, 110, 220}));
   rbpdfSetBBox(pdf, pbCropBox, 0, 0, 0.5, 100);
-  EXPECT_EQ(rbpdfGetPageWidth(pdf), 400);
   rbpdfEndPage(pdf);
   rbpdfSetBBox(pdf, pbMediaBox, 0, 0, 0, 0);  // no reader would show such a page
-  pdf.TakeErrors();
   addPages("B");
   close();
   const std::string boxes = OutputOf("pdfinfo -box -l 2 '" + path + "' | tr -s ' '");

@@ -14,7 +14,7 @@ using testing::IsSubstring;
 
 class Properties : public testing::Test {
  protected:
-  void SetUp() override { ASSERT_TRUE(rbpdfCreateNewPDF(pdf, path.c_str())); }
+  void SetUp() override { ASSERT_TRUE(rbpdfCreateNewPDFWfile(pdf, path.c_str())); }
   std::string close() {
     EXPECT_TRUE(rbpdfCloseFile(pdf));
     EXPECT_EQ(pdf.TakeErrors(), "");
@@ -26,7 +26,6 @@ class Properties : public testing::Test {
     const int32_t length = rbpdfGetDocInfo(pdf, kind, &text);
     return length > 0 ? std::u16string(text, static_cast<size_t>(length)) : u"";
   }
-  std::string exif(const std::string& tag) { return OutputOf("exiftool -s3 -" + tag + " '" + path + "'"); }
 
   Engine pdf;
   const std::string path = TestFile("out.pdf");
@@ -84,17 +83,11 @@ TEST_F(Properties, InformationAndMetadataAgree) {
   rbpdfSetPDFVersion(pdf, pvPDFX1a_2003);
   close();
   EXPECT_EQ(OutputOf("pdfinfo -meta '" + path + "' | xmllint --noout -"), "");
-  EXPECT_EQ(exif("XMP:Title"), "<& \uFFFDx\U0001F600\n");
-  const std::pair<const char*, const char*> kSame[] = {{"Title", "Title"},
-                                                       {"Author", "Creator"},
-                                                       {"Subject", "Description"},
-                                                       {"Creator", "CreatorTool"},
-                                                       {"GTS_PDFXConformance", "GTS_PDFXConformance"}};
-  for (const auto& [entry, element] : kSame) {
-    const std::string values = exif(std::string("PDF:") + entry + " -a -XMP:" + element);
-    EXPECT_GT(values.size(), 2u) << entry;
-    EXPECT_EQ(values.substr(0, values.size() / 2), values.substr(values.size() / 2)) << entry;
-  }
+  const std::string entries = OutputOf("pdfinfo '" + path + "' | head -5 | sed -E 's/^[A-Za-z]+: +//'");
+  EXPECT_EQ(entries, "<& \uFFFDx\U0001F600\n\"s\"\nk\nRené €\nc\n");
+  const std::string tags = "-XMP:Title -XMP:Description -XMP:Keywords -XMP:Creator -XMP:CreatorTool";
+  EXPECT_EQ(OutputOf("exiftool -s3 " + tags + " -XMP:GTS_PDFXConformance '" + path + "'"),
+            entries + "PDF/X-1a:2003\n");
 }
 
 TEST_F(Properties, PageLabels) {
@@ -199,7 +192,7 @@ TEST(Settings, GoWithTheDocumentOrStay) {
     Engine pdf;
     EXPECT_EQ(setting.get(pdf), setting.initial);
     setting.change(pdf);
-    rbpdfCreateNewPDF(pdf, nullptr);
+    rbpdfCreateNewPDFWfile(pdf, nullptr);
     EXPECT_EQ(setting.get(pdf), setting.changed);
     rbpdfFreePDF(pdf);
     EXPECT_EQ(setting.get(pdf), setting.stays ? setting.changed : setting.initial);

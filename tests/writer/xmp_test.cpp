@@ -15,9 +15,9 @@ TEST(XMP, TheUUIDIsThatOfTheStandard) {
 }
 
 TEST(XMP, DatesHaveTheirZone) {
-  const std::pair<const char*, const char*> kZones[] = {{"X-5:30", ">1970-01-02T05:30:00+05:30<"},
-                                                        {"X+3:30", ">1970-01-01T20:30:00-03:30<"},
-                                                        {"X-0:30", ">1970-01-02T00:30:00Z<"},
+  const std::pair<const char*, const char*> kZones[] = {{"XYZ-5:30", ">1970-01-02T05:30:00+05:30<"},
+                                                        {"XYZ+3:30", ">1970-01-01T20:30:00-03:30<"},
+                                                        {"XYZ-0:30", ">1970-01-02T00:30:00Z<"},
                                                         {"UTC", ">1970-01-02T00:00:00Z<"}};
   for (const auto& [zone, date] : kZones) {
     setenv("TZ", zone, 1);

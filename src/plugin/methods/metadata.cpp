@@ -18,9 +18,9 @@ constexpr auto getDocInfoEx = [](IPDF* pdf, int32_t index, int32_t* kind, String
   const void* text = nullptr;
   int32_t isUnicode = 0;
   const int32_t length = rbpdfGetDocInfoEx(pdf, index, kind, &keyText, &text, &isUnicode);
-  *key = BuildHostString(keyText, kASCII);
+  *key = BuildHostString(keyText, kWindowsLatin1);
   *value = isUnicode ? BuildHostStringUTF16(static_cast<const char16_t*>(text))
-                     : BuildHostString(static_cast<const char*>(text), kASCII);
+                     : BuildHostString(static_cast<const char*>(text), kWindowsLatin1);
   return length;
 };
 
