@@ -22,7 +22,6 @@ bool isTemplate(const CPDFPage* page) { return page && page->GetResType() == Res
 void giveUpStructure(Document& doc) {
   doc.structure->DeleteTree();
   doc.structure->locked = true;
-  if (doc.contentWriter) doc.contentWriter->SetStructureTree(nullptr);
 }
 
 // Without a page to hold them, what belongs to a page is left out.
