@@ -5,6 +5,7 @@
 
 #include "host/script.h"
 #include "support/pdf_check.h"
+#include "support/small_pdf.h"
 
 namespace {
 
@@ -107,6 +108,26 @@ TEST_F(ScriptFonts, DescribeThemselves) {
   EXPECT_EQ(font.get("BaseFont"), "C059-Roman") << "a copy";
   EXPECT_EQ(host.callShared("VaveraZuri", "GetFont", address), Value());
   EXPECT_EQ(host.callShared("VaveraZuri", "TranslateString", address, "ABC", 0), Value());
+}
+
+TEST_F(ScriptFonts, OfImportedPagesTellTheirFamily) {
+  const std::string input = SmallPdf(
+      {"<</Pages 2 0 R>>", "<</Kids[3 0 R]/Count 1>>",
+       "<</MediaBox[0 0 99 99]/Resources<</Font<</F 4 0 R>>>>>>",
+       "<</Subtype/Type1/BaseFont/Sample,Bold/FirstChar 65/LastChar 65/Widths[500]/FontDescriptor<<>>>>"});
+  pdf.call("OpenImportBuffer", input, 0, "");
+  pdf.call("ImportPage", 1);
+  ASSERT_EQ(pdf.call("EnumDocFonts"), 1);
+  Value name = "", style = 0;
+  const auto build = [&](const Value& font) {
+    return host.callShared("VaveraZuri", "BuildFamilyNameAndStyle", font, script::ref(name),
+                           script::ref(style));
+  };
+  EXPECT_EQ(build(seen.at(0)[0]), true);
+  EXPECT_EQ(name, "Sample");
+  EXPECT_EQ(style, 700 << 20);
+  EXPECT_EQ(build(0), false);
+  EXPECT_EQ(style, 0);
 }
 
 TEST_F(ScriptFonts, AreSearchedInOrder) {

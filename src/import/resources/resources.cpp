@@ -60,7 +60,9 @@ class Batch {
       entry->object = nullptr;
       ++entry->failures;
     }
-    pending_ = {};
+    pending_.dependents.clear();
+    pending_.jobs.clear();
+    pending_.isBusy = false;
   }
 
   void Keep() { pending_.dependents.clear(); }

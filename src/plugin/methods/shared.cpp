@@ -56,6 +56,17 @@ HostString* translateString(intptr_t font, HostString* text, intptr_t) {
   return BuildHostStringUTF16(units).release();
 }
 
+// Only the name of a family is given.
+uint32_t buildFamilyNameAndStyle(intptr_t font, HostString** name, intptr_t* style) {
+  char text[128] = {};
+  uint32_t word = 0;
+  const bool isFamily = rbpdfBuildFamilyNameAndStyle(fontAt(font), text, &word) == 1;
+  StringRef family = isFamily ? BuildHostString(text, kWindowsLatin1) : StringRef();
+  StringRef::adopt(std::exchange(*name, family.release()));
+  *style = isFamily ? word : 0;
+  return isFamily;
+}
+
 HostObject* getFont(intptr_t address) {
   Vidudi::TPDFFont font;
   return rbpdfGetFont(fontAt(address), &font) ? makeFontObject(font).release() : nullptr;
@@ -109,6 +120,9 @@ std::vector<MethodDefinition> sharedMethods = {
         "CharSpacing as double, WordSpacing as double, TextScale as double) as string",
         &translateRawCode),
     SHARED("TranslateString(IFont as integer, text as string, flags as integer) as string", &translateString),
+    SHARED(
+        "BuildFamilyNameAndStyle(IFont as integer, byref name as string, byref style as integer) as boolean",
+        &buildFamilyNameAndStyle),
     SHARED("GetFont(IFont as integer) as vidudiFontVeva", &getFont),
     SHARED("GetSpaceWidth(IFont as integer, FontSize as double) as double",
            [](intptr_t font, double size) { return rbpdfGetSpaceWidth(fontAt(font), size); }),
