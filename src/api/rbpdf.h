@@ -59,7 +59,8 @@ int32_t rbpdfInitExtGState(TPDFExtGState* record);  // nothing is set
 // The product applies `first` and then `second`; it may be one of them.
 int32_t rbpdfMultiplyMatrix(const TPDFMatrix* second, const TPDFMatrix* first, TPDFMatrix* product);
 
-// On fields.
+// On fields: by an address from the Kids or the Parent of a record. 0 where no field lives.
+int32_t rbpdfGetFieldExKid(const void* kid, TPDFFieldEx* record);
 
 // On the content of pages.
 

@@ -64,6 +64,12 @@ class CPDF final : public IPDF {
     return code < 0 ? code : result;
   }
 
+  // The same for a whole number, which may be negative without being an error.
+  template <typename Work>
+  int32_t AnswerNumber(const char* operation, Work&& work) {
+    return static_cast<int32_t>(AnswerOrCode(operation, work));
+  }
+
   // Keeps the instance alive. The guards have one; so does an operation that is made of other public ones.
   class Entry {
    public:

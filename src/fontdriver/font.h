@@ -86,6 +86,7 @@ class IFont : public DEDIRO::CBaseResource {
 
   // Who it is.
   uint32_t GetHandle() const { return handle_; }
+  void SetHandle(uint32_t handle) { handle_ = handle; }  // for the list that takes it over
   FontKind GetFontKind() const { return kind_; }
   virtual EFontType GetFontType() const = 0;
   virtual EFontFileSubtype GetFontFileType() const { return ffsNoSubtype; }
@@ -162,6 +163,9 @@ class IFont : public DEDIRO::CBaseResource {
   virtual bool IsEmbeddingRestricted() const { return false; }
   bool WasRestrictionReported() const { return restrictionReported_; }
   void SetRestrictionReported() { restrictionReported_ = true; }
+
+  // For fonts that take Unicode: whether the character would be written as itself.
+  bool HasCharacter(char32_t character) const;
 
   // Measuring counts the character spacing between the characters, writing behind each of them.
   double GetTextWidth(std::string_view text, const TextSpacing& spacing);

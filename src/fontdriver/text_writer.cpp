@@ -156,8 +156,6 @@ void CIDTextWriter::write(std::string_view text) {
 
 void CIDTextWriter::write(std::u16string_view text) {
   switch (font_.conversion_) {
-    case ConversionKind::CJKCodePage:
-      throw DEDIRO::CDrvException(kBadCodePage);  // its text is 8-bit
     case ConversionKind::ExternalCMap:
       return writeCMapCodes(text);
     case ConversionKind::GlyphIndexes:
@@ -320,6 +318,11 @@ double IFont::measureText(Text text, const TextSpacing& spacing) {
     if (states & (kNoCharacter | kBelowFirst)) sum = sumOf(printable(text), states);
   }
   return sum.characters == 0 ? 0 : widthOf(sum, sum.characters - 1, spacing);
+}
+
+bool IFont::HasCharacter(char32_t character) const {
+  if (character <= kSpace || metrics_.symbolic) return true;
+  return IsCIDFont() ? glyphOfKey(character).has_value() : codes_.UnicodeToCode(character).has_value();
 }
 
 double IFont::GetTextWidth(std::string_view text, const TextSpacing& spacing) {

@@ -57,6 +57,15 @@ IFont& FontList::Add(std::unique_ptr<IFont> font, HostFont file) {
   return added;
 }
 
+void FontList::TakeAll(FontList& other) {
+  fonts_.reserve(fonts_.size() + other.size());
+  for (auto& font : other.fonts_) {
+    font->SetHandle(nextHandle());
+    fonts_.push_back(std::move(font));
+  }
+  other.fonts_.clear();
+}
+
 LiveFont FindLiveFont(const void* address) {
   LiveFonts& live = liveFonts();
   const std::lock_guard lock(live.mutex);

@@ -35,6 +35,8 @@ class FontList {
   std::span<const std::unique_ptr<DRV_FONT::IFont>> all() const { return fonts_; }
   // `file` is null for fonts that come from no file.
   DRV_FONT::IFont& Add(std::unique_ptr<DRV_FONT::IFont> font, DRV_FONT::HostFont file = nullptr);
+  // The fonts of the other list move to the end of this one, and get new handles.
+  void TakeAll(FontList& other);
 
  private:
   std::vector<std::unique_ptr<DRV_FONT::IFont>> fonts_;

@@ -90,6 +90,7 @@ inline HostString* newText(std::span<const uint8_t> bytes) {
   return BuildHostString(reinterpret_cast<const char*>(bytes.data()), bytes.size(), kBytes).release();
 }
 inline HostString* newText(const char16_t* text) { return BuildHostStringUTF16(text).release(); }
+inline HostString* newText(HostString* made) { return made; }
 
 template <typename Result, typename Value>
 Result scriptResult(Value value, Kind kind) {

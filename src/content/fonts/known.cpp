@@ -5,6 +5,7 @@
 #include "content/fonts/describe.h"
 #include "content/fonts/select.h"
 #include "document/cpdf.h"
+#include "document/state/forms.h"
 #include "pdffonts/imported/imported_font.h"
 
 namespace Vidudi {
@@ -102,14 +103,21 @@ int32_t CPDF::EnumHostFontsEx(const void* data, TEnumHostFontExProc onFont) {
 int32_t CPDF::EnumDocFonts(const void* data, TEnumDocFontProc onFont) {
   return Guarded("EnumDocFonts", [&](Context& context) {
     int32_t count = 0;
-    for (size_t i = 0; i < context.doc.fonts.size(); ++i) {  // a callback may add fonts
-      const IFont& font = context.doc.fonts[i];
-      if (!font.IsInUse()) continue;
-      ++count;
-      if (onFont && onFont(data, &font, font.GetFontType(), font.GetBaseFont().c_str(), GetFontName(font),
-                           font.IsEmbedded(), false, font.GetFlags()))
-        break;
-      if (context.Stopped()) break;
+    const auto goesOnAfter = [&](const FontList& fonts, bool areFormFonts) {
+      for (size_t i = 0; i < fonts.size(); ++i) {  // a callback may add fonts
+        const IFont& font = fonts[i];
+        if (!font.IsInUse()) continue;
+        ++count;
+        if (!onFont) continue;
+        const char* name = font.GetBaseFont().c_str();
+        const bool stops = onFont(data, &font, font.GetFontType(), name, GetFontName(font), font.IsEmbedded(),
+                                  areFormFonts, font.GetFlags());
+        if (stops || context.Stopped()) return false;
+      }
+      return true;
+    };
+    if (goesOnAfter(context.doc.fonts, false) && !context.doc.forms->fields.empty()) {
+      goesOnAfter(context.doc.forms->fonts, true);
     }
     return count;
   });
@@ -178,17 +186,20 @@ int32_t CPDF::GetCMap(uint32_t index, TPDFCMap* record) {
   });
 }
 
+// The handle of the loaded CMap whose name has this hash, or -1.
+static int32_t FindCMapByHash(const Document& doc, uint32_t hash) {
+  const auto known = std::ranges::find_if(
+      doc.cmaps, [&](const auto& cmap) { return cmap->encoding->GetCMapNameHash() == hash; });
+  return known == doc.cmaps.end() ? -1 : static_cast<int32_t>(known - doc.cmaps.begin());
+}
+
 int32_t CPDF::LoadCMap(const char* name, bool embed) {
   return Guarded("LoadCMap", [&](Context& context) {
     if (!name || !*name) return kEmptyText;
     uint32_t running = kNameHashStart;
     const uint32_t hash = CalcNameHash(running, NameHash::LowerCase, name);
-    auto& loaded = context.doc.cmaps;
-    const auto known = std::ranges::find_if(
-        loaded, [&](const auto& cmap) { return cmap->encoding->GetCMapNameHash() == hash; });
-    const auto handle = static_cast<int32_t>(known - loaded.begin());
-    if (known == loaded.end()) loaded.push_back(TCMapEntry::Load(context.fonts.hostFonts.cmaps, name, embed));
-    return handle;
+    if (const int32_t known = FindCMapByHash(context.doc, hash); known >= 0) return known;
+    return addTo(context.doc.cmaps, TCMapEntry::Load(context.fonts.hostFonts.cmaps, name, embed));
   });
 }
 

@@ -95,8 +95,11 @@ class CContentWriter : public PageWriter {
   DRV_FONT::TextRun WriteMatrixRunA(const DEDIRO::Matrix& matrix, std::string_view text, int32_t bidiMode);
   DRV_FONT::TextRun WriteMatrixRunW(const DEDIRO::Matrix& matrix, std::u16string_view text, int32_t bidiMode);
   DEDIRO::Matrix PlaceText(double x, double y) const;
-  // Text that the active font has encoded already (IFont::WriteTextA or WriteTextW), with its width.
-  void ShowTextRuns(const DEDIRO::Matrix& matrix, std::string_view encoded, double width);
+  // For a layout of the caller's own: the text is neither reordered nor underlined. Its lines, in the fill
+  // colour, are drawn when the text object ends.
+  void ShowTextRuns(const DEDIRO::Matrix& matrix, std::string_view text);
+  void ShowTextRuns(const DEDIRO::Matrix& matrix, std::u16string_view text);
+  void AddDecorationLine(DEDIRO::Point from, DEDIRO::Point to, double thickness);
 
   // Objects. The matrix maps the unit square, or the box of a template, to the caller's coordinates. A
   // stencil is painted in the fill colour; a template starts with black, thin solid lines and plain text.
@@ -190,7 +193,7 @@ class CContentWriter : public PageWriter {
   template <typename Text>
   DRV_FONT::TextRun writeMatrixRun(const DEDIRO::Matrix& matrix, Text text, int32_t bidiMode);
   template <typename Text>
-  DRV_FONT::TextRun showText(const DEDIRO::Matrix& matrix, Text text);
+  DRV_FONT::TextRun showText(const DEDIRO::Matrix& onPage, Text text);
   DEDIRO::Matrix beginRun(const DEDIRO::Matrix& matrix);
   void endRun(const DEDIRO::Matrix& matrix, double width);
   DEDIRO::CStream& textOperators();

@@ -171,34 +171,35 @@ void CContentWriter::endRun(const Matrix& m, double width) {
   textEnd_ = isVertical ? m.apply(0, -width) : m.apply(width, 0);
   page_.lastTextX = textEnd_.x;
   page_.lastTextY = textEnd_.y;
-  if (isVertical) return;  // the next run begins beside this one, not below it
-  fullMatrix_ = false;
-  addDecorations(m, width);
-}
-
-void CContentWriter::ShowTextRuns(const Matrix& matrix, std::string_view encoded, double width) {
-  const Matrix m = beginRun(matrix);
-  text_.Write(encoded);
-  endRun(m, width);
+  fullMatrix_ = isVertical;  // there the next run begins beside this one, not below it
 }
 
 template <typename Text>
-DRV_FONT::TextRun CContentWriter::showText(const Matrix& matrix, Text text) {
-  const Matrix m = beginRun(matrix);
+DRV_FONT::TextRun CContentWriter::showText(const Matrix& onPage, Text text) {
   DRV_FONT::TextRun run;
   if constexpr (std::is_same_v<Text, std::string_view>) {
     run = state_.font->WriteTextA(text_, text, state_.spacing);
   } else {
     run = state_.font->WriteTextW(text_, text, state_.spacing);
   }
-  endRun(m, run.width);
+  endRun(onPage, run.width);
   return run;
+}
+
+void CContentWriter::ShowTextRuns(const Matrix& matrix, std::string_view text) {
+  showText(beginRun(matrix), text);
+}
+void CContentWriter::ShowTextRuns(const Matrix& matrix, std::u16string_view text) {
+  showText(beginRun(matrix), text);
 }
 
 template <typename Text>
 DRV_FONT::TextRun CContentWriter::writeMatrixRun(const Matrix& matrix, Text text, int32_t bidiMode) {
   const auto visual = visualOrder(*state_.font, text, bidiMode);
-  return visual ? showText(matrix, std::u16string_view(*visual)) : showText(matrix, text);
+  const Matrix m = beginRun(matrix);
+  const DRV_FONT::TextRun run = visual ? showText(m, std::u16string_view(*visual)) : showText(m, text);
+  if (!state_.font->IsVertical()) addDecorations(m, run.width);
+  return run;
 }
 DRV_FONT::TextRun CContentWriter::WriteMatrixRunA(const Matrix& matrix, std::string_view text,
                                                   int32_t bidiMode) {
@@ -234,6 +235,12 @@ void CContentWriter::addDecorations(const Matrix& m, double width) {
   };
   if (font.GetStyle() & fsUnderlined) add(font.GetUnderlinePos());
   if (font.GetStyle() & fsStriked) add(font.GetStrikeoutPos());
+}
+
+void CContentWriter::AddDecorationLine(Point from, Point to, double thickness) {
+  if (text_.GetMemSize() == 0) BeginOperators();
+  decorations_.push_back(
+      {state_.fillColor, thickness * lineScale_, matrix_.apply(from.x, from.y), matrix_.apply(to.x, to.y)});
 }
 
 void CContentWriter::Flush() {

@@ -8,9 +8,13 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
+#include <string>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
+#include "document/state/field_names.h"
 #include "document/state/handles.h"
 #include "objects/form/field.h"
 #include "objects/form/xfa_stream.h"
@@ -41,6 +45,7 @@ struct FormState {
       deletedFields.push_back(std::move(field));
     }
     fields.clear();
+    names = {};
     calcOrder.clear();
     xfa.clear();
     needAppearances = false;
@@ -51,11 +56,25 @@ struct FormState {
   FontList fonts;  // the default resources: those in use are listed by their resource names
   OwnedList<CPDFField> fields;
   OwnedList<CPDFField> deletedFields;
+  FieldNames names;
   std::vector<CPDFField*> calcOrder;  // in which the fields with a calculation are calculated
   XFAPackets xfa;
   bool needAppearances = false;  // the viewer is to draw the fields anew
   int32_t sigFlags = 0;          // 1: there are signatures; 2: changes may only be appended to the file
   int32_t sigField = kNoField;   // handle of the field with which the document is signed
+
+  // Of content/fonts/form_fonts.h: what each request was answered with, and the encoding of these fonts.
+  std::map<std::pair<std::u16string, uint32_t>, DRV_FONT::IFont*> chosenFonts;
+  CPDFEncoding* pdfDocEncoding = nullptr;
+
+  // The entries of the choice field that was filled last, so that a long list is not searched for each new
+  // one.
+  struct ChoiceTexts {
+    const CPDFField* field = nullptr;
+    size_t count = 0;
+    std::unordered_set<std::u16string> texts;
+  } choiceTexts;
+  std::string returnedValues;  // the selection of a list box, as its caller gets it
 };
 
 }  // namespace Vidudi

@@ -54,11 +54,6 @@ constexpr BidiClass directionOf(uint8_t level) { return level % 2 != 0 ? R : L; 
 constexpr bool isControl(BidiClass value) { return value == BN || value >= RLO; }
 constexpr bool isNumber(BidiClass value) { return value == EN || value == AN; }
 
-// The format controls that are not part of the text as it is seen.
-constexpr bool isRemoved(char16_t unit) {
-  return (unit >= 0x200C && unit <= 0x200F) || (unit >= 0x202A && unit <= 0x202E);
-}
-
 // One paragraph on its way through the rules X1 to L4. All arrays have the length of its text.
 struct Paragraph {
   std::span<char16_t> text;
@@ -260,10 +255,7 @@ void resetWhiteSpace(const Paragraph& paragraph) {
 // L4.
 void MirrorPairs(const Paragraph& paragraph) {
   for (size_t i = 0; i < paragraph.text.size(); ++i) {
-    if (paragraph.levels[i] % 2 == 0) continue;
-    char16_t& unit = paragraph.text[i];
-    const auto found = std::lower_bound(kMirrored.begin(), kMirrored.end(), std::pair(unit, char16_t{0}));
-    if (found != kMirrored.end() && found->first == unit) unit = found->second;
+    if (paragraph.levels[i] % 2 != 0) paragraph.text[i] = mirrorImage(paragraph.text[i]);
   }
 }
 
@@ -304,29 +296,49 @@ void resolveLevels(const Paragraph& paragraph) {
   resetWhiteSpace(paragraph);
 }
 
-}  // namespace
-
-void BidiReorderText(std::u16string& text, uint8_t baseLevel) {
-  if (text.size() < 2) return;
+// Calls `finish` for each paragraph when its levels are known. Returns the levels of the whole text.
+template <typename Finish>
+std::vector<uint8_t> resolveParagraphs(std::u16string& text, uint8_t baseLevel, Finish finish) {
+  baseLevel = std::min(baseLevel, kMaximumLevel);
   std::vector<BidiClass> classes(text.size());
-  std::vector<uint8_t> levels(text.size());
+  std::vector<uint8_t> levels(text.size(), baseLevel);
   for (size_t begin = 0; begin < text.size();) {
     const size_t end = std::min(text.find_first_of(u"\n\r", begin), text.size());
     const size_t length = end - begin;
     if (length > 0) {
       const Paragraph paragraph{std::span(text).subspan(begin, length),
                                 std::span(classes).first(length),
-                                std::span(levels).first(length),
+                                std::span(levels).subspan(begin, length),
                                 {},
-                                std::min(baseLevel, kMaximumLevel)};
+                                baseLevel};
       lookUpClasses(paragraph);
       resolveLevels(paragraph);
-      MirrorPairs(paragraph);
-      reorder(paragraph);
+      finish(paragraph);
     }
     begin = end + 1;
   }
-  std::erase_if(text, isRemoved);
+  return levels;
+}
+
+}  // namespace
+
+char16_t mirrorImage(char16_t unit) {
+  const auto found = std::lower_bound(kMirrored.begin(), kMirrored.end(), std::pair(unit, char16_t{0}));
+  return found != kMirrored.end() && found->first == unit ? found->second : unit;
+}
+
+std::vector<uint8_t> BidiLevels(std::u16string_view text, uint8_t baseLevel) {
+  std::u16string copy(text);
+  return resolveParagraphs(copy, baseLevel, [](const Paragraph&) {});
+}
+
+void BidiReorderText(std::u16string& text, uint8_t baseLevel) {
+  if (text.size() < 2) return;
+  resolveParagraphs(text, baseLevel, [](const Paragraph& paragraph) {
+    MirrorPairs(paragraph);
+    reorder(paragraph);
+  });
+  std::erase_if(text, isBidiControl);
 }
 
 void BidiReorderTextPooled(DEDIRO::CMemPool& pool, std::u16string& text, std::vector<int32_t>& values) {
@@ -347,7 +359,7 @@ void BidiReorderTextPooled(DEDIRO::CMemPool& pool, std::u16string& text, std::ve
 
   size_t kept = 0;
   for (size_t i = 0; i < text.size(); ++i) {
-    if (isRemoved(text[i])) continue;
+    if (isBidiControl(text[i])) continue;
     text[kept] = text[i];
     values[kept++] = values[i];
   }

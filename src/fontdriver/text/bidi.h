@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "foundation/mem_pool.h"
@@ -18,5 +19,15 @@ void BidiReorderText(std::u16string& text, uint8_t baseLevel);
 // Takes the text as one paragraph whose direction is that of its first letter. `values`, one for each unit,
 // move and vanish together with the text. The work arrays stay in the pool.
 void BidiReorderTextPooled(DEDIRO::CMemPool& pool, std::u16string& text, std::vector<int32_t>& values);
+
+// For a layout that breaks lines before it reorders them: the embedding level of each unit, where an odd one
+// runs from right to left and shows mirror images.
+std::vector<uint8_t> BidiLevels(std::u16string_view text, uint8_t baseLevel);
+char16_t mirrorImage(char16_t unit);
+
+// The format controls that are not part of the text as it is seen.
+constexpr bool isBidiControl(char16_t unit) {
+  return (unit >= 0x200C && unit <= 0x200F) || (unit >= 0x202A && unit <= 0x202E);
+}
 
 }  // namespace DRV_FONT

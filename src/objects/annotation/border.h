@@ -14,6 +14,8 @@ struct TBorder {
   float width = 1;
   std::vector<float> dashPattern;  // makes any border a dashed one
 
+  bool HasBevels() const { return style == bsBevelled || style == bsInset; }
+
   // The border style dictionary: "/BS<</W 2/S/D/D[6]>>". Without a pattern, dashes have three times the
   // width.
   void WriteStyle(KeyWriter& keys) const;

@@ -21,6 +21,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/alive.h"
 #include "foundation/errors.h"
 #include "foundation/math/color.h"
 #include "foundation/object.h"
@@ -165,6 +166,7 @@ class CPDFField : public DEDIRO::CBaseObject {
   bool hasDistinctStates() const;
 
   bool kidsPrepared_ = false;
+  DEDIRO::Alive<CPDFField> alive_{this};  // callers hold kids by their addresses
 };
 
 // How the icon of a push button is fitted into it.

@@ -40,8 +40,10 @@ void CPDFField::writeValue(KeyWriter& keys) const {
     case ftListBox:
       return writeChoice(keys);
     case ftText:
-      keys.Text("/V", value);
-      keys.Text("/DV", defValue);
+      if (!((fieldFlags | (parent ? parent->fieldFlags : 0)) & ffPassword)) {  // a password is never stored
+        keys.Text("/V", value);
+        keys.Text("/DV", defValue);
+      }
       keys.Int("/MaxLen", maxLen, 0);
       if (textAlign == 1 || textAlign == 2) keys.Int("/Q", textAlign);
       return keys.Int("/DataPrep", dataPrep, 0x7FFFFFFF);

@@ -1,0 +1,132 @@
+#include "content/fonts/form_fonts.h"
+
+#include <algorithm>
+#include <string>
+
+#include "document/state/forms.h"
+#include "fontdriver/text/unicode.h"
+#include "foundation/text/encoding.h"
+
+namespace Vidudi {
+namespace {
+
+using DRV_FONT::IFont;
+
+// Families with many scripts that Linux, Windows and macOS usually have; the small ones first.
+constexpr std::u16string_view kWideFamilies[] = {u"Arial",
+                                                 u"Liberation Sans",
+                                                 u"DejaVu Sans",
+                                                 u"Noto Sans",
+                                                 u"Arial Unicode MS",
+                                                 u"Noto Sans CJK JP",
+                                                 u"Noto Sans CJK SC",
+                                                 u"Droid Sans Fallback",
+                                                 u"Microsoft YaHei",
+                                                 u"Yu Gothic",
+                                                 u"Malgun Gothic",
+                                                 u"Hiragino Sans",
+                                                 u"PingFang SC",
+                                                 u"WenQuanYi Zen Hei",
+                                                 u"IPAGothic",
+                                                 u"NanumGothic",
+                                                 u"FreeSerif"};
+
+// Searching the host's fonts for each of many fields would take most of their time.
+template <typename Search>
+IFont* chosenOnce(Context& context, std::u16string name, uint32_t style, int32_t codePage, Search search) {
+  FormState& forms = *context.doc.forms;
+  style &= ~static_cast<uint32_t>(fsUnderlined | fsStriked);
+  name += static_cast<char16_t>(codePage);
+  if (const auto known = forms.chosenFonts.find({name, style}); known != forms.chosenFonts.end())
+    return known->second;
+  IFont* font = search(forms, style);
+  if (font && font->GetResName().empty()) font->CreateResName("FT", context.names);
+  forms.chosenFonts[{name, style}] = font;
+  return font;
+}
+
+IFont* unicodeFont(Context& context, std::u16string_view family, uint32_t wanted) {
+  return chosenOnce(
+      context, std::u16string(family), wanted, cpUnicode, [&](FormState& forms, uint32_t style) {
+        context.fonts.hostFonts.EnsureScanned();
+        int32_t error = 0;
+        IFont* font =
+            context.fonts.SelectFont(forms.fonts,
+                                     {.name = DRV_FONT::FontKey::of(family, DEDIRO::NameHash::Plain, false),
+                                      .style = style,
+                                      .embed = true,
+                                      .codePage = cpUnicode},
+                                     error);
+        return font && font->IsCIDFont() && !font->IsEmbeddingRestricted() ? font : nullptr;
+      });
+}
+
+ptrdiff_t countMissing(const IFont& font, const std::u32string& characters) {
+  return std::ranges::count_if(characters, [&](char32_t character) { return !font.HasCharacter(character); });
+}
+
+IFont& required(IFont* font) {
+  if (!font) throw DEDIRO::CDrvException(kFontNotFound);
+  return *font;
+}
+
+}  // namespace
+
+IFont* FindSubstituteFont(Context& context, std::string_view name, uint32_t wanted, int32_t codePage) {
+  return chosenOnce(context, DEDIRO::AnsiToUnicode(name), wanted, codePage,
+                    [&](FormState& forms, uint32_t style) {
+                      if (!forms.pdfDocEncoding) {
+                        std::shared_ptr<CPDFEncoding> encoding = CPDFEncoding::PDFDoc();
+                        context.doc.objects.push_back(encoding);
+                        forms.pdfDocEncoding = encoding.get();
+                      }
+                      const bool forPDFA = context.doc.pdfVersion == pvPDFA_2005;
+                      return context.fonts.FindSubstituteFont(forms.fonts, name, style, codePage, forPDFA,
+                                                              *forms.pdfDocEncoding);
+                    });
+}
+
+IFont* formFontLike(Context& context, const IFont& model) {
+  return FindSubstituteFont(context, model.GetBaseFont(), model.GetStyle(), model.GetCodePage());
+}
+
+IFont& defaultFormFont(Context& context) {
+  const StandardFontsFirst preference(context.fonts);
+  return required(FindSubstituteFont(context, "Helvetica", fsRegular, cpPDFDocEnc));
+}
+
+IFont& checkMarkFont(Context& context) {
+  const StandardFontsFirst preference(context.fonts);
+  return required(FindSubstituteFont(context, "ZapfDingbats", fsRegular, cpSymbol));
+}
+
+IFont& fontForText(Context& context, IFont& font, std::u16string_view text) {
+  const std::u32string characters = DRV_FONT::Utf16ToUtf32(text);
+  IFont* best = &font;
+  ptrdiff_t missing = countMissing(font, characters);
+  const auto consider = [&](std::u16string_view family) {
+    IFont* other = missing > 0 && !family.empty() ? unicodeFont(context, family, font.GetStyle()) : nullptr;
+    if (!other || countMissing(*other, characters) >= missing) return;
+    best = other;
+    missing = countMissing(*other, characters);
+  };
+  consider(font.GetFamilyName());
+  for (const std::u16string_view family : kWideFamilies) consider(family);
+  return *best;
+}
+
+void releaseFormFonts(Document& doc) {
+  doc.fonts.TakeAll(doc.forms->fonts);
+  doc.forms->chosenFonts.clear();
+}
+
+IFont* SelectTextFont(Context& context, std::string_view name, IFont* font, double size) {
+  if (!font) font = FindSubstituteFont(context, name, fsRegular, cp1252);
+  context.doc.gState.font = font;
+  if (!font) return nullptr;
+  font->SetFontSize(size);
+  font->SetInUse();
+  return font;
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,82 @@
+// FTextDriver: reads one formatted text from start to end. It hands words and gaps to the formatter, carries
+// out the commands, and finds the next page when the rectangle is full. Failures are thrown.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+#include "content/formatted/commands.h"
+#include "content/formatted/formatter.h"
+#include "content/formatted/source_text.h"
+#include "document/context.h"
+
+namespace Vidudi {
+
+class FTextDriver {
+ public:
+  static constexpr double kNoLowerEdge = -1e8;
+  static constexpr double kSlack = 1.1920928955078125e-7;  // a line that just fits must not fail by rounding
+
+  // Without a writer the text is only measured, as far as the rectangle reaches. Text that has commands or a
+  // lower edge needs the open canvas and the graphics state of the document.
+  FTextDriver(Context& context, const SourceText& text, TGraphicState& state, CContentWriter* writer,
+              const Box& rect, int32_t align);
+
+  void Run();
+  // Tells the open canvas where the last line has ended.
+  void NoteLastPosition();
+  const CTextFormatter& Layout() const { return layout_; }
+
+ private:
+  using Span = SourceText::Span;
+  using Gap = CTextFormatter::Gap;
+
+  // driver.cpp: words and gaps.
+  void findWordEnd();
+  void flushWord(Gap gap = {});
+  void readSpace();
+  void readTab();
+  void readLineEnd();
+  void readBackslash();
+  void readEnd();
+  void skip(size_t units);
+
+  // driver_commands.cpp
+  void runCommand(const FTextToken& token, size_t at);
+  void setFontSize(double size);
+  void selectFont(const FTextToken& token, Span name);
+  void startListItem(const FTextToken& token);
+  std::string selectBullet(int32_t character);
+  void AddFTextBookmark(Span title);
+  bool goesOnAfter(int32_t code, const char* operation);
+
+  // driver_pages.cpp
+  void enter(const Box& rect, double baseline);
+  void allowOneLine();
+  bool isBelowBottom() const;
+  void breakIfFull();
+  void FTextPageBreak();
+  void askForNextPage();
+  void measureTab();
+
+  Context& context_;
+  const SourceText& text_;
+  TGraphicState& state_;
+  CContentWriter* writer_;
+  CTextFormatter layout_;
+  double top_ = 0;
+  double bottom_ = 0;
+  double tabWidth_ = 0;
+
+  Span word_;                  // it ends where reading goes on
+  bool pending_ = false;       // a command has changed the style since the last word
+  bool afterNewPage_ = false;  // the last command was that for a new page
+  bool lacksBulletFont_ = false;
+  bool done_ = false;
+};
+
+// Lowers the bottom of a rectangle that has no room for one line.
+double bottomForOneLine(double bottom, double top, double fontSize);
+
+}  // namespace Vidudi

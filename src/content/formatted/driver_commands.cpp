@@ -1,0 +1,167 @@
+// What the commands of formatted text do.
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "content/fonts/select.h"
+#include "content/formatted/driver.h"
+#include "content/formatted/state.h"
+#include "document/state/navigation.h"
+
+namespace Vidudi {
+namespace {
+
+constexpr std::string_view kBulletFont = "Wingdings-Regular";
+constexpr char kTextBullet = '\x95';  // in the Windows code pages
+
+// The colour space stays.
+void setComponents(TColorValue& color, uint32_t packed) {
+  if (color.count == 1) {
+    color.components[0] = static_cast<uint8_t>(std::min(packed, 255u));
+    return;
+  }
+  for (uint32_t i = 0; i < color.count && color.count <= 4; ++i) {
+    color.components[i] = static_cast<uint8_t>(packed >> (color.count == 3 ? 8 * i : 24 - 8 * i));
+  }
+}
+
+template <typename Name>
+int32_t setFontByPostScriptName(Context& context, Name name, const FontOptions& options) {
+  const int32_t mode = std::exchange(context.fonts.selMode, smPostScriptName);
+  const int32_t code = codeOf([&] { return setFont(context, name, options); });
+  context.fonts.selMode = mode;
+  return code;
+}
+
+}  // namespace
+
+void FTextDriver::runCommand(const FTextToken& token, size_t at) {
+  const Span argument{at + FTextToken::kNameLength, at + token.length - 1};
+  afterNewPage_ = token.command == FTextCommand::NewPage;
+  switch (token.command) {
+    case FTextCommand::Align:
+      if (token.integer != layout_.GetAlignment()) layout_.FinishLine();
+      layout_.SetAlignment(token.integer);
+      return breakIfFull();
+    case FTextCommand::ListItem:
+      return startListItem(token);
+    case FTextCommand::EndList:
+      layout_.EndList();
+      return breakIfFull();
+    case FTextCommand::Bookmark:
+      return AddFTextBookmark(argument);
+    case FTextCommand::NewPage:
+      FTextPageBreak();
+      break;
+    case FTextCommand::Decorate:  // at the very start of the text it switches on, whatever the font has
+      layout_.SetDecorations((at == 0 ? 0 : layout_.GetDecorations()) ^ static_cast<uint32_t>(token.integer));
+      break;
+    case FTextCommand::TabLength:
+      context_.settings.tabLength = token.integer;
+      measureTab();
+      break;
+    case FTextCommand::Leading:
+      state_.leading = static_cast<float>(token.number);
+      break;
+    case FTextCommand::CharacterSpacing:
+      state_.spacing.character = static_cast<float>(token.number);
+      break;
+    case FTextCommand::TextRise:
+      state_.textRise = static_cast<float>(token.number);
+      break;
+    case FTextCommand::TextScaling:
+      state_.spacing.scaling = static_cast<float>(token.number);
+      break;
+    case FTextCommand::FillColor:
+      setComponents(state_.fillColor, static_cast<uint32_t>(token.integer));
+      break;
+    case FTextCommand::Font:
+      selectFont(token, argument);
+      break;
+    case FTextCommand::FontSize:
+      setFontSize(token.number);
+      break;
+  }
+  pending_ = true;
+  layout_.Restyle();
+}
+
+void FTextDriver::setFontSize(double size) {
+  state_.font->SetFontSize(size);
+  layout_.FitFontSize(size);
+  layout_.Restyle();
+  state_.leading = static_cast<float>(size);
+  allowOneLine();
+  breakIfFull();
+}
+
+// A step that fails is reported under its own name, and the text goes on without it.
+bool FTextDriver::goesOnAfter(int32_t code, const char* operation) {
+  if (code >= 0) return true;
+  if (isFatal(code)) throw DEDIRO::CDrvException(code);
+  const char* outer = std::exchange(context_.operation, operation);
+  context_.Warn(code);
+  context_.operation = outer;
+  return false;
+}
+
+void FTextDriver::selectFont(const FTextToken& token, Span name) {
+  if (token.integer >= 0) {
+    goesOnAfter(changeFont(context_, static_cast<uint32_t>(token.integer)), "ChangeFont");
+    return;
+  }
+  const DRV_FONT::IFont& font = *state_.font;
+  const FontOptions options{
+      .size = font.GetFontSize(), .embed = font.IsEmbedded(), .codePage = font.GetCodePage()};
+  goesOnAfter(text_.HasBytes() ? setFontByPostScriptName(context_, text_.Bytes(name), options)
+                               : setFontByPostScriptName(context_, text_.Units(name), options),
+              "SetFont");
+}
+
+// Makes the font of the bullet the active one and returns its text.
+std::string FTextDriver::selectBullet(int32_t character) {
+  if (character >= FTextToken::kFirstListNumber) {
+    state_.spacing = {};
+    return std::to_string(character - FTextToken::kFirstListNumber) + ".";
+  }
+  const double size = state_.font->GetFontSize();
+  if (DRV_FONT::IFont* font = context_.doc.formattedText->listFont) {
+    font->SetFontSize(size);
+    DEDIRO::throwIfFailed(
+        activateFont(context_, *font, {.style = font->GetFileStyle(), .embed = font->IsEmbedded()}));
+    return {static_cast<char>(character)};
+  }
+  if (!lacksBulletFont_) {
+    const FontOptions options{.size = size, .embed = true, .codePage = cpSymbol};
+    lacksBulletFont_ = !goesOnAfter(setFontByPostScriptName(context_, kBulletFont, options), "SetFont");
+  }
+  // In a text font the code of the usual bullet is a letter.
+  const bool isReplaced = lacksBulletFont_ && character == FTextToken::kDefaultBullet;
+  return {isReplaced ? kTextBullet : static_cast<char>(character)};
+}
+
+void FTextDriver::startListItem(const FTextToken& token) {
+  layout_.FinishLine();
+  breakIfFull();
+  if (done_) return;
+  const TextStyle textStyle = TextStyle::Of(state_, 0);
+  const std::string bullet = selectBullet(token.integer);
+  const double width = state_.font->GetTextWidth(bullet, state_.spacing);
+  layout_.DrawBullet(token.number, bullet);
+  textStyle.ApplyTo(state_);
+  goesOnAfter(layout_.PushIndent(token.number + width + token.distance), context_.operation);
+}
+
+// It leads to the top of the line.
+void FTextDriver::AddFTextBookmark(Span title) {
+  const CPDFPage* page = context_.doc.currPage->GetPage();
+  if (!writer_ || !page) return;
+  TBookmark& bookmark = context_.doc.navigation->outlines.Add();
+  bookmark.title =
+      text_.HasBytes() ? DEDIRO::TDualString(text_.Bytes(title)) : DEDIRO::TDualString(text_.Units(title));
+  const double height = layout_.HasWords() ? layout_.GetLineHeight() : state_.font->GetFontSize();
+  bookmark.dest.page = page->index;
+  bookmark.dest.values[1] = layout_.GetBaseline() + height;
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,196 @@
+#include "content/formatted/formatted_text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <type_traits>
+#include <utility>
+
+#include "content/canvas.h"
+#include "content/formatted/driver.h"
+#include "content/text/plain.h"
+
+namespace Vidudi {
+namespace {
+
+using DEDIRO::CDrvException;
+using DEDIRO::throwIfFailed;
+using DRV_FONT::IFont;
+
+constexpr uint32_t kDecorations = fsUnderlined | fsStriked;
+
+// Text is laid out bottom-up, and what it changes for itself is put back on every way out. Font, character
+// spacing, scaling, colour and tab length stay as the commands have left them, unless it was only measured.
+class SettingsGuard {
+ public:
+  enum class Restores { Layout, Everything };
+
+  SettingsGuard(Context& context, Restores restores)
+      : context_(context),
+        restores_(restores),
+        style_(TextStyle::Of(context.doc.gState, 0)),
+        fontStyle_(style_.font->GetStyle()),
+        leading_(context.doc.gState.leading),
+        tabLength_(context.settings.tabLength),
+        pageCoords_(std::exchange(context.doc.gState.pageCoords, pcBottomUp)) {
+    UpdatePageMatrix(context);
+  }
+  SettingsGuard(const SettingsGuard&) = delete;
+  SettingsGuard& operator=(const SettingsGuard&) = delete;
+
+  ~SettingsGuard() {
+    if (context_.Stopped()) return;
+    TGraphicState& state = context_.doc.gState;
+    if (restores_ == Restores::Everything) {
+      style_.ApplyTo(state);
+      context_.settings.tabLength = tabLength_;
+    }
+    style_.font->SetStyle(fontStyle_);
+    style_.font->SetFontSize(style_.size);
+    if (IFont* font = state.font) {
+      font->SetFontSize(style_.size);
+      font->SetStyle((font->GetStyle() & ~kDecorations) | (fontStyle_ & kDecorations));
+    }
+    state.leading = leading_;
+    state.textRise = style_.rise;
+    state.pageCoords = pageCoords_;
+    UpdatePageMatrix(context_);
+  }
+
+ private:
+  Context& context_;
+  Restores restores_;
+  TextStyle style_;
+  uint32_t fontStyle_;
+  float leading_;
+  int32_t tabLength_;
+  int32_t pageCoords_;
+};
+
+// A rectangle that was never set becomes the page without its margins.
+Box NormalizeTextRect(Box rect, const CPDFPage& page, double fontSize) {
+  constexpr double kMargin = 50;
+  if (!std::ranges::all_of(rect, [](double edge) { return std::isfinite(edge); })) {
+    throw CDrvException(kInvalidValue);
+  }
+  if (rect[2] - rect[0] < 1) {
+    const Box& box = page.cropBox[2] - page.cropBox[0] > 1 ? page.cropBox : page.mediaBox;
+    rect = {kMargin, kMargin, box[2] - box[0] - kMargin, box[3] - box[1] - kMargin};
+  }
+  if (rect[2] <= rect[0]) rect = page.mediaBox;
+  if (rect[1] > 0) rect[1] = bottomForOneLine(rect[1], rect[3], fontSize);
+  return rect;
+}
+
+const Box& normalTextRect(Context& context) {
+  Box& rect = context.settings.textRect;
+  rect = NormalizeTextRect(rect, *context.doc.currPage, context.doc.gState.font->GetFontSize());
+  return rect;
+}
+
+std::string_view withoutByteOrderMark(std::string_view text) { return text; }
+// Text of the other byte order counts as none.
+std::u16string_view withoutByteOrderMark(std::u16string_view text) {
+  if (text.starts_with(u'\xFFFE')) return {};
+  return text.substr(text.starts_with(u'\xFEFF') ? 1 : 0);
+}
+
+Commands commandsOf(int32_t align) { return align & kNoCommands ? Commands::Off : Commands::On; }
+
+template <typename Text>
+void checkForMeasuring(Context& context) {
+  if (!context.doc.gState.font) throw CDrvException(kNoActiveFont);
+  if (openWriter(context).HasSegments()) throw CDrvException(kPathLost);
+  throwIfFailed(beginText<Text>(context));
+}
+
+template <typename Text>
+double measure(Context& context, const Box& rect, int32_t align, Text text) {
+  TGraphicState& state = context.doc.gState;
+  const SettingsGuard guard(context, SettingsGuard::Restores::Everything);
+  const SourceText source(text, *state.font, context.settings.bidiMode, commandsOf(align));
+  FTextDriver driver(context, source, state, nullptr, rect, align);
+  driver.Run();
+  if (const auto end = driver.Layout().GetLineEnd()) context.doc.currPage->lastTextX = end->x;
+  return rect[3] - driver.Layout().GetLowestBaseline();
+}
+
+// Returns the lowest baseline.
+double layOutBlock(Context& context, CContentWriter* writer, TGraphicState& state, const TextBlock& block,
+                   std::u16string_view text) {
+  const float leading = state.leading;
+  const SourceText source(withoutByteOrderMark(text), *state.font, context.settings.bidiMode, Commands::Off);
+  const Box rect = {block.left, FTextDriver::kNoLowerEdge, block.left + std::max(block.width, 1.0),
+                    block.top};
+  FTextDriver driver(context, source, state, writer, rect, block.align);
+  driver.Run();
+  state.leading = leading;
+  return driver.Layout().GetLowestBaseline();
+}
+
+}  // namespace
+
+template <typename Text>
+int32_t writeFormattedText(Context& context, int32_t align, Text text) {
+  text = withoutByteOrderMark(text);
+  if (text.empty()) return 0;
+  if (const int32_t code = beginText<Text>(context); code < 0) return code;
+  TGraphicState& state = context.doc.gState;
+  const SettingsGuard guard(context, SettingsGuard::Restores::Layout);
+  const SourceText source(text, *state.font, context.settings.bidiMode, commandsOf(align));
+  FTextDriver driver(context, source, state, &openWriter(context), normalTextRect(context), align);
+  driver.Run();
+  driver.NoteLastPosition();
+  openWriter(context).Flush();
+  return openWriter(context).GetError();
+}
+
+template <typename Text>
+int32_t writeFormattedText(Context& context, double x, double y, double width, double height, int32_t align,
+                           Text text) {
+  struct RectGuard {
+    Box& rect;
+    Box before = rect;
+    ~RectGuard() { rect = before; }
+  } guard{context.settings.textRect};
+  if (const int32_t code = setTextRect(context, x, y, std::max(width, 1.0), height); code < 0) return code;
+  return writeFormattedText(context, align, text);
+}
+
+template <typename Text>
+double formattedTextHeight(Context& context, int32_t align, Text text) {
+  text = withoutByteOrderMark(text);
+  if (text.empty()) return 0;
+  checkForMeasuring<Text>(context);
+  return measure(context, normalTextRect(context), align, text);
+}
+
+template <typename Text>
+double formattedTextHeight(Context& context, double width, int32_t align, Text text) {
+  text = withoutByteOrderMark(text);
+  if (text.empty()) return 0;
+  checkForMeasuring<Text>(context);
+  const Box column = {0, FTextDriver::kNoLowerEdge, width < 0 ? 1 : width + FTextDriver::kSlack, 0};
+  return measure(context,
+                 NormalizeTextRect(column, *context.doc.currPage, context.doc.gState.font->GetFontSize()),
+                 align, text);
+}
+
+void writeTextBlock(Context& context, CContentWriter& writer, TGraphicState& state, const TextBlock& block,
+                    std::u16string_view text) {
+  layOutBlock(context, &writer, state, block, text);
+}
+
+double textBlockHeight(Context& context, TGraphicState state, double width, std::u16string_view text) {
+  return -layOutBlock(context, nullptr, state, {.width = width}, text);
+}
+
+template int32_t writeFormattedText(Context&, int32_t, std::string_view);
+template int32_t writeFormattedText(Context&, int32_t, std::u16string_view);
+template int32_t writeFormattedText(Context&, double, double, double, double, int32_t, std::string_view);
+template int32_t writeFormattedText(Context&, double, double, double, double, int32_t, std::u16string_view);
+template double formattedTextHeight(Context&, int32_t, std::string_view);
+template double formattedTextHeight(Context&, int32_t, std::u16string_view);
+template double formattedTextHeight(Context&, double, int32_t, std::string_view);
+template double formattedTextHeight(Context&, double, int32_t, std::u16string_view);
+
+}  // namespace Vidudi

@@ -1,0 +1,109 @@
+// CTextFormatter: fills lines with words and gaps, aligns each finished line and writes it.
+//
+// It lives for one call of the formatted-text writer and knows nothing of commands or pages: whoever changes
+// the graphics state calls Restyle, and whoever finds the baseline below the rectangle finds another place
+// and calls MoveTo. Coordinates are bottom-up.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "content/formatted/line.h"
+#include "content/formatted/source_text.h"
+#include "foundation/math/matrix.h"
+
+namespace Vidudi {
+
+class CTextFormatter {
+ public:
+  // What stands behind a word.
+  struct Gap {
+    double width = 0;
+    bool isSpace = false;
+  };
+  enum class Fit {
+    Placed,
+    Wrapped,  // the line is full; what is left of the word waits for the next one
+    TooWide,  // a single character is wider than a whole line
+  };
+
+  CTextFormatter(const SourceText& text, TGraphicState& state, int32_t alignment, uint32_t decorations);
+
+  // Where lines go from now on. Without a writer they are only measured.
+  void MoveTo(CContentWriter* writer, double left, double right, double baseline);
+  void Restyle();
+
+  // Takes from `word` what it has placed. An empty word is a gap in the current style.
+  Fit AddWord(SourceText::Span& word, Gap gap);
+  void AdvanceSpace();
+  void AdvanceTab(double width);
+  // Ends a paragraph: its last line is not justified.
+  void FinishLine() { finishLine(Stretch::No); }
+
+  int32_t PushIndent(double amount);
+  void EndList();
+  // In the active font, at this distance from the left edge. It takes no room on the line.
+  void DrawBullet(double offset, std::string_view bullet);
+
+  // Makes room above the baseline for a font size that is larger than the line so far.
+  void FitFontSize(double size);
+
+  int32_t GetAlignment() const { return alignment_; }
+  void SetAlignment(int32_t alignment) { alignment_ = alignment; }
+  uint32_t GetDecorations() const { return decorations_; }
+  void SetDecorations(uint32_t decorations) { decorations_ = decorations; }
+  bool HasWords() const { return lineHeight_ > 0; }
+  double GetSpaceWidth() const { return spaceWidth_; }
+  double GetBaseline() const { return y_; }
+  double GetLineHeight() const { return lineHeight_; }
+  double GetLowestBaseline() const { return lowest_; }
+  // Of the last line that was finished here.
+  std::optional<DEDIRO::Point> GetLineEnd() const { return lineEnd_; }
+  // The last font that lacked a character; null when none did.
+  DRV_FONT::IFont* GetMissingGlyphFont() const { return missingGlyphFont_; }
+
+ private:
+  enum class Stretch { No, Yes };
+  struct Head {  // the start of a word
+    size_t end;
+    double width;
+  };
+
+  double availableWidth() const { return right_ - left_ - indent(); }
+  double indent() const { return indents_.empty() ? 0 : indents_.back(); }
+  Head headThatFits(SourceText::Span word, double room) const;
+  void addRun(SourceText::Span text, double width, Gap gap);
+  void AddEmptyRun(size_t at, Gap gap);
+  void makeRoomForRise();
+  void SoftBreak() { finishLine(Stretch::Yes); }
+  void finishLine(Stretch stretch);
+  double alignLine(Stretch stretch);
+  void noteLineEnd();
+  void noteMissingGlyphs(DRV_FONT::IFont& font);
+
+  const SourceText& text_;
+  TGraphicState& state_;
+  CContentWriter* writer_ = nullptr;
+  int32_t alignment_;
+  uint32_t decorations_;
+  double left_ = 0;
+  double right_ = 0;
+  std::vector<double> indents_;  // of each open list, from the left edge of the rectangle
+  double spaceWidth_ = 0;
+  double lowest_ = 0;
+  std::optional<DEDIRO::Point> lineEnd_;
+  DRV_FONT::IFont* missingGlyphFont_ = nullptr;
+
+  TextLine line_;  // its last style is the current one
+  double x_ = 0;   // from the start of the line
+  double y_ = 0;
+  double lineWidth_ = 0;  // without the gaps at the end
+  double lineHeight_ = 0;
+  double highestRise_ = 0;
+  double lowestRise_ = 0;
+};
+
+}  // namespace Vidudi

@@ -1,0 +1,159 @@
+#include "content/formatted/line.h"
+
+#include <algorithm>
+#include <string>
+
+#include "fontdriver/text/unicode.h"
+#include "public/constants.h"
+
+namespace Vidudi {
+namespace {
+
+// A part of a line that has one direction.
+struct Piece {
+  TTextRun run;
+  uint8_t level;
+  bool isGap;
+};
+
+void splitByLevel(const TTextRun& run, const TextStyle& style, const SourceText& text,
+                  std::vector<Piece>& pieces) {
+  style.font->SetFontSize(style.size);
+  TTextRun rest = run;
+  for (size_t at = run.text.begin + 1; at < run.text.end; ++at) {
+    if (text.Level(at) == text.Level(rest.text.begin)) continue;
+    TTextRun head = rest;
+    head.text.end = at;
+    head.width = text.Advance(head.text, *style.font, style.spacing);
+    pieces.push_back({head, text.Level(head.text.begin), false});
+    rest.text.begin = at;
+    rest.width -= head.width;
+  }
+  pieces.push_back({rest, text.Level(rest.text.begin), false});
+}
+
+// From the highest level down, every sequence that is at that level or above is turned round.
+void reverseByLevel(std::vector<Piece>& pieces) {
+  for (int level = std::ranges::max(pieces, {}, &Piece::level).level; level > 0; --level) {
+    const auto isInside = [level](const Piece& piece) { return piece.level >= level; };
+    for (auto end = pieces.begin(); end != pieces.end();) {
+      const auto begin = std::find_if(end, pieces.end(), isInside);
+      end = std::find_if_not(begin, pieces.end(), isInside);
+      std::reverse(begin, end);
+    }
+  }
+}
+
+std::u16string reversed(std::u16string_view text) {
+  std::u16string result(text.rbegin(), text.rend());
+  for (size_t i = 1; i < result.size(); ++i) {
+    if (!DRV_FONT::isLowSurrogate(result[i - 1]) || !DRV_FONT::isHighSurrogate(result[i])) continue;
+    std::swap(result[i - 1], result[i]);
+    ++i;
+  }
+  return result;
+}
+
+void showRun(const TTextRun& run, double y, const SourceText& text, CContentWriter& writer) {
+  const DEDIRO::Matrix place{1, 0, 0, 1, run.x, y};
+  if (text.HasBytes()) {
+    writer.ShowTextRuns(place, text.Bytes(run.text));
+  } else if (text.Level(run.text.begin) % 2 != 0) {
+    writer.ShowTextRuns(place, reversed(text.Units(run.text)));
+  } else {
+    writer.ShowTextRuns(place, text.Units(run.text));
+  }
+}
+
+bool sameDecoration(const TextStyle& a, const TextStyle& b) {
+  return a.font == b.font && a.size == b.size && a.rise == b.rise && a.color == b.color;
+}
+
+// One line runs on across the gaps between decorated words; where their style changes, the next begins.
+void DrawDecorations(const TextLine& line, uint32_t kind, double baseline, TGraphicState& state,
+                     CContentWriter& writer) {
+  constexpr double kShortest = 0.01;
+  const TextStyle* open = nullptr;
+  double from = 0;
+  double to = 0;
+  const auto draw = [&] {
+    if (!open || to - from <= kShortest) return;
+    open->ApplyTo(state);
+    const DRV_FONT::IFont& font = *open->font;
+    const bool isUnderline = kind == fsUnderlined;
+    const double y = baseline + open->rise + (isUnderline ? font.GetUnderlinePos() : font.GetStrikeoutPos());
+    writer.AddDecorationLine({from, y}, {to, y},
+                             isUnderline ? font.GetUnderlineThickness() : font.GetStrikeoutSize());
+  };
+  for (const TTextRun& run : line.runs) {
+    const TextStyle& style = line.styles[run.style];
+    const bool isDecorated = (style.decorations & kind) != 0;
+    if (!isDecorated || !open || !sameDecoration(*open, style)) {
+      draw();
+      from = open ? to : run.x;
+      open = isDecorated ? &style : nullptr;
+    }
+    to = run.end();
+  }
+  draw();
+}
+
+}  // namespace
+
+TextStyle TextStyle::Of(const TGraphicState& state, uint32_t decorations) {
+  return {state.font,        state.font->GetFontSize(), state.spacing,   state.textRise,
+          state.emulateBold, state.emulateItalic,       state.fillColor, decorations};
+}
+
+void TextStyle::ApplyTo(TGraphicState& state) const {
+  font->SetFontSize(size);
+  state.font = font;
+  state.spacing = spacing;
+  state.textRise = rise;
+  state.emulateBold = emulateBold;
+  state.emulateItalic = emulateItalic;
+  state.fillColor = color;
+}
+
+void reorderLine(TextLine& line, double start, const SourceText& text) {
+  std::vector<Piece> pieces;
+  double x = start;
+  uint8_t gapLevel = text.BaseLevel();
+  for (const TTextRun& run : line.runs) {
+    TTextRun gap{};
+    gap.width = run.x - x;
+    pieces.push_back({gap, gapLevel, true});
+    splitByLevel(run, line.styles[run.style], text, pieces);
+    x = run.end();
+    gapLevel = text.Level(run.text.end);
+  }
+  // What is blank at the end of the line does not move to its start.
+  while (!pieces.empty() && pieces.back().run.text.empty()) pieces.pop_back();
+  if (pieces.empty()) return;
+  reverseByLevel(pieces);
+
+  line.runs.clear();
+  x = start;
+  for (Piece& piece : pieces) {
+    piece.run.x = x;
+    x += piece.run.width;
+    if (!piece.isGap) line.runs.push_back(piece.run);
+  }
+}
+
+void drawLine(const TextLine& line, double baseline, const SourceText& text, TGraphicState& state,
+              CContentWriter& writer) {
+  const TextStyle* current = nullptr;
+  for (const TTextRun& run : line.runs) {
+    if (run.text.empty()) continue;
+    const TextStyle& style = line.styles[run.style];
+    if (&style != current) style.ApplyTo(state);
+    current = &style;
+    showRun(run, baseline + style.rise, text, writer);
+  }
+  if (std::ranges::none_of(line.styles, &TextStyle::decorations)) return;
+  DrawDecorations(line, fsUnderlined, baseline, state, writer);
+  DrawDecorations(line, fsStriked, baseline, state, writer);
+}
+
+}  // namespace Vidudi

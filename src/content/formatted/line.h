@@ -1,0 +1,52 @@
+// A line of formatted text between layout and output: runs of text at their places, each in one style.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "content/formatted/source_text.h"
+#include "content/writer/content_writer.h"
+#include "document/graphics_state.h"
+
+namespace Vidudi {
+
+// What commands can change within a line.
+struct TextStyle {
+  static TextStyle Of(const TGraphicState& state, uint32_t decorations);
+  void ApplyTo(TGraphicState& state) const;
+
+  DRV_FONT::IFont* font;
+  double size;
+  DRV_FONT::TextSpacing spacing;
+  float rise;
+  bool emulateBold;
+  bool emulateItalic;
+  TColorValue color;
+  uint32_t decorations;  // fsUnderlined, fsStriked
+};
+
+// A word, or with an empty text a gap that has a style of its own.
+struct TTextRun {
+  SourceText::Span text;
+  double x;
+  double width;
+  uint32_t style;    // index in the styles of the line
+  bool endsAtSpace;  // justification widens the gap behind it
+
+  double end() const { return x + width; }
+};
+
+struct TextLine {
+  std::vector<TTextRun> runs;  // from left to right
+  std::vector<TextStyle> styles;
+};
+
+// Takes runs that are placed in logical order, from `start` on. They are split where the direction changes.
+void reorderLine(TextLine& line, double start, const SourceText& text);
+
+// Writes the runs and their underlines and strike-outs. The state is left in the style of the last one.
+void drawLine(const TextLine& line, double baseline, const SourceText& text, TGraphicState& state,
+              CContentWriter& writer);
+
+}  // namespace Vidudi

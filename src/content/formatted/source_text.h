@@ -1,0 +1,65 @@
+// SourceText: the text of one call of the formatted-text writer, in logical order.
+//
+// Scanner and layout see 16-bit units whatever the caller gave, and name a part of the text by its Span.
+// Fonts get that part in the caller's form. Text that may run from right to left also has the embedding level
+// of each unit, by which every finished line is put into visual order. The caller's text must outlive this
+// one.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "fontdriver/font.h"
+
+namespace Vidudi {
+
+enum class Commands { On, Off };
+
+class SourceText {
+ public:
+  struct Span {
+    size_t begin = 0;
+    size_t end = 0;
+
+    size_t size() const { return end - begin; }
+    bool empty() const { return begin == end; }
+  };
+
+  // The font is the one with which the text begins; it says what the bytes mean.
+  SourceText(std::string_view text, const DRV_FONT::IFont& font, int32_t bidiMode, Commands commands);
+  SourceText(std::u16string_view text, const DRV_FONT::IFont& font, int32_t bidiMode, Commands commands);
+  SourceText(const SourceText&) = delete;
+
+  std::u16string_view Units() const { return units_; }
+  std::u16string_view Units(Span span) const { return units_.substr(span.begin, span.size()); }
+  bool HasBytes() const { return !bytes_.empty(); }
+  std::string_view Bytes(Span span) const { return bytes_.substr(span.begin, span.size()); }
+  bool HasCommands() const { return commands_ == Commands::On; }
+
+  // Whether some units belong together although each of them looks like a character.
+  bool HasMultiUnitCodes(const DRV_FONT::IFont& font) const;
+  // The units of the character that begins here; never 0.
+  size_t CharacterLength(size_t at, const DRV_FONT::IFont& font) const;
+  // How far writing the text moves on: with the character spacing behind its last character.
+  double Advance(Span span, DRV_FONT::IFont& font, const DRV_FONT::TextSpacing& spacing) const;
+
+  bool IsBidi() const { return !levels_.empty(); }
+  uint8_t BaseLevel() const { return baseLevel_; }
+  uint8_t Level(size_t at) const { return at < levels_.size() ? levels_[at] : baseLevel_; }
+
+ private:
+  void resolveDirections(int32_t bidiMode);
+  std::u16string withCommandsMasked() const;
+
+  std::string_view bytes_;  // empty when fonts get the units
+  std::u16string_view units_;
+  std::u16string ownUnits_;
+  Commands commands_;
+  std::vector<uint8_t> levels_;
+  uint8_t baseLevel_ = 0;
+};
+
+}  // namespace Vidudi

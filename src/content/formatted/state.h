@@ -1,0 +1,12 @@
+// What a document keeps for formatted text.
+#pragma once
+
+#include "fontdriver/font.h"
+
+namespace Vidudi {
+
+struct FormattedTextState {
+  DRV_FONT::IFont* listFont = nullptr;  // of bullets; null for Wingdings
+};
+
+}  // namespace Vidudi

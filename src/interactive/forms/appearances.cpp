@@ -1,0 +1,54 @@
+#include "interactive/forms/appearances.h"
+
+#include <string>
+
+#include "document/state/forms.h"
+#include "interactive/forms/button_appearance.h"
+#include "interactive/forms/text_appearance.h"
+
+namespace Vidudi {
+namespace {
+
+void createVariableTextAP(Context& context, CPDFField& widget) {
+  if (widget.appearance) {
+    if (widget.fieldType == ftText)
+      setDefaultAppearance(widget, fontOfField(context, widget), widget.fontSize);
+    return;
+  }
+  settleValue(widget);
+  const std::u16string text = shownText(widget, WithoutValue::Nothing);
+  const FieldFont font = PrepareFieldFont(context, widget, uprightSize(widget.rect, widget.rotate), text);
+  setDefaultAppearance(widget, *font.named, font.isAutomatic ? 0 : font.size);
+  if (text.empty() && !hasFrame(widget)) return;
+  WidgetCanvas canvas(context, widget);
+  drawVariableText(canvas, widget, font, text);
+  widget.appearance = &canvas.Finish();
+}
+
+}  // namespace
+
+void CreateFormFields(Context& context) {
+  const FormState* forms = context.doc.forms.Find();
+  if (!forms) return;
+  for (const auto& field : forms->fields) {
+    if (!field->IsInUse()) continue;
+    switch (field->fieldType) {
+      case ftButton:
+        CreateButtonAP(context, *field);
+        break;
+      case ftCheckBox:
+        if (!forms->xfa.empty()) field->fontSize = 0;
+        CreateCheckBoxAP(context, *field);
+        break;
+      case ftComboBox:
+      case ftListBox:
+      case ftText:
+        createVariableTextAP(context, *field);
+        break;
+      default:
+        break;
+    }
+  }
+}
+
+}  // namespace Vidudi

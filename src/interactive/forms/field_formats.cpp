@@ -1,0 +1,69 @@
+#include "interactive/forms/field_formats.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "foundation/syntax/scan.h"
+#include "interactive/actions/action_chains.h"
+#include "interactive/forms/field_tree.h"
+
+namespace Vidudi {
+namespace {
+
+// By df constant. The time formats follow; the viewer knows them by number.
+constexpr std::string_view kDatePatterns[] = {
+    "m/d",      "m/d/yy", "mm/dd/yy", "mm/yy",       "d-mmm",        "d-mmm-yy",       "dd-mmm-yy",
+    "yy-mm-dd", "mmm-yy", "mmmm-yy",  "mmm d, yyyy", "mmmm d, yyyy", "m/d/yy h:MM tt", "m/d/yy HH:MM"};
+static_assert(std::size(kDatePatterns) == df24HR_MM);
+
+bool startsWithUnicodeEscape(std::string_view text) {
+  return text.size() >= 6 && text.starts_with("\\u") &&
+         std::ranges::all_of(text.substr(2, 4), [](uint8_t c) { return DEDIRO::HexDigit(c) >= 0; });
+}
+
+// As a string of JavaScript, out of which no text can break.
+std::string scriptString(std::string_view text) {
+  std::string result = "\"";
+  for (; !text.empty(); text.remove_prefix(1)) {
+    const char c = text.front();
+    if (c == '"' || c == '\r' || c == '\n' || (c == '\\' && !startsWithUnicodeEscape(text))) result += '\\';
+    result += c == '\r' ? 'r' : c == '\n' ? 'n' : c;
+  }
+  return result + '"';
+}
+
+FormatScripts calls(const std::string& keystroke, const std::string& format, const std::string& arguments) {
+  return {keystroke + "(" + arguments + ");", format + "(" + arguments + ");"};
+}
+
+int32_t attachScript(AnnotationState& annotations, CPDFField& field, int32_t event, std::string_view script) {
+  CPDFAction& action = annotations.AddAction(atJavaScript);
+  action.text.AssignAnsi(script);
+  return SetListEntryByKey(field.addActions, event, action);
+}
+
+}  // namespace
+
+std::optional<FormatScripts> dateTimeScripts(int32_t format) {
+  if (format < 0 || format > df12HR_MM_SS) return std::nullopt;
+  if (format < df24HR_MM)
+    return calls("AFDate_KeystrokeEx", "AFDate_FormatEx", scriptString(kDatePatterns[format]));
+  return calls("AFTime_Keystroke", "AFTime_Format", scriptString(std::to_string(format - df24HR_MM)));
+}
+
+FormatScripts numberScripts(const NumberFormat& format) {
+  std::string arguments;
+  for (const int32_t number : {format.decimals, format.separators, format.negativeStyle, 0}) {
+    arguments += std::to_string(number) + ", ";
+  }
+  arguments += scriptString(format.currency) + (format.currencyFirst ? ", true" : ", false");
+  return calls("AFNumber_Keystroke", "AFNumber_Format", arguments);
+}
+
+int32_t attachFormat(AnnotationState& annotations, CPDFField& field, const FormatScripts& scripts) {
+  CPDFField& owner = ownerOf(field);
+  const int32_t code = attachScript(annotations, owner, oeOnKeyStroke, scripts.keystroke);
+  return code < 0 ? code : attachScript(annotations, owner, oeOnFormat, scripts.format);
+}
+
+}  // namespace Vidudi

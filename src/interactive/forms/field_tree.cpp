@@ -1,0 +1,118 @@
+#include "interactive/forms/field_tree.h"
+
+#include <algorithm>
+#include <map>
+#include <string>
+#include <utility>
+
+#include "foundation/text/encoding.h"
+
+namespace Vidudi {
+namespace {
+
+void adopt(CPDFField& parent, CPDFField& kid) {
+  parent.kids.push_back(&kid);
+  kid.parent = &parent;
+}
+
+// Puts a shared parent in the place of the field, with all that belongs to the field and not to its widget.
+CPDFField& CreateParentField(FormState& forms, CPDFField& first) {
+  CPDFField& shared = forms.AddField(ftGroup, nullptr);
+  shared.groupType = first.fieldType;
+  shared.sharedName = true;
+  if (CPDFField* group = first.parent) {
+    adopt(*group, shared);
+    std::erase(group->kids, &first);
+  }
+  adopt(shared, first);
+  first.sharedName = true;
+
+  shared.checked = first.checked;
+  shared.font = first.font;
+  shared.defState = std::exchange(first.defState, cbUnknown);
+  shared.defValue = std::exchange(first.defValue, {});
+  shared.fieldFlags = std::exchange(first.fieldFlags, 0);
+  shared.name = std::exchange(first.name, {});
+  shared.toolTip = std::exchange(first.toolTip, {});
+  shared.topIndex = std::exchange(first.topIndex, 0);
+  shared.choiceValues = std::exchange(first.choiceValues, {});
+  if (first.fieldType != ftButton) shared.value = std::exchange(first.value, {});
+  if (first.fieldType == ftCheckBox) shared.valueKid = &first;
+  return shared;
+}
+
+// Of several matches the one that is nearest to an end of the list.
+CPDFField* findByPartialName(FormState& forms, FieldNames::Scope scope, std::u16string_view name) {
+  const auto [first, last] = forms.names.Find(forms.fields, scope, name);
+  if (!first) return nullptr;
+  return first->handle <= nextHandle(forms.fields) - 1 - last->handle ? first : last;
+}
+
+enum class Search { FromTheTop, FromAnyGroup };
+
+CPDFField* followPath(FormState& forms, std::u16string_view path, Search search) {
+  const FieldNames::Scope start =
+      search == Search::FromTheTop ? FieldNames::kTopLevel : FieldNames::kAllGroups;
+  const CPDFField* node = nullptr;
+  for (size_t period; (period = path.find(u'.')) != path.npos; path.remove_prefix(period + 1)) {
+    node = findByPartialName(forms, node ? node->handle : start, path.substr(0, period));
+    if (!node && search == Search::FromTheTop) return nullptr;
+  }
+  return node ? findByPartialName(forms, node->handle, path) : nullptr;
+}
+
+}  // namespace
+
+int32_t InsertFieldObj(FormState& forms, int32_t type, std::string_view name, int32_t parent,
+                       CPDFPage* page) {
+  CPDFField* group = forms.FindField(parent);
+  if (parent >= 0 && !(group && group->IsInUse())) return kNoParentField;
+  if (name.find('.') != name.npos) return kPeriodInFieldName;
+  const bool isRadioKid = group && group->fieldType == ftRadioBtn;
+  if (isRadioKid && type != ftCheckBox) return kBadParentField;
+  if (group && !isRadioKid && group->fieldType != ftGroup) return kNoParentField;
+
+  const FieldNames::Scope scope = group ? parent : FieldNames::kTopLevel;
+  CPDFField* twin =
+      isRadioKid ? nullptr : forms.names.Find(forms.fields, scope, DEDIRO::AnsiToUnicode(name)).first;
+  if (twin && (type == ftGroup || type == ftRadioBtn || twin->groupType != type)) return kDuplicateFieldName;
+
+  CPDFField& field = forms.AddField(type, page);
+  if (twin) group = twin->fieldType == ftGroup ? twin : &CreateParentField(forms, *twin);
+  if (group) adopt(*group, field);
+  field.sharedName = twin || isRadioKid;
+  if (!field.sharedName) field.name.AssignAnsi(name);
+  return field.handle;
+}
+
+CPDFField& ownerOf(CPDFField& field) {
+  const bool isShared =
+      field.parent && field.fieldType != ftGroup && field.parent->groupType == field.fieldType;
+  return isShared ? *field.parent : field;
+}
+
+int32_t combCells(const CPDFField& field) {
+  const bool isComb = field.fieldType == ftText && (flagsInEffect(field) & (ffComb | ffMultiline)) == ffComb;
+  return isComb ? maxLengthInEffect(field) : 0;
+}
+
+CPDFField* findField(FormState& forms, std::u16string_view fullName) {
+  if (CPDFField* field = followPath(forms, fullName, Search::FromTheTop)) return field;
+  if (CPDFField* field = followPath(forms, fullName, Search::FromAnyGroup)) return field;
+  return findByPartialName(forms, FieldNames::kAllFields, fullName);
+}
+
+// Of all pairs the one whose first field comes first.
+int32_t findDuplicateName(const FormState& forms) {
+  std::map<std::pair<FieldNames::Scope, std::u16string>, int32_t> seen;
+  std::pair<int32_t, int32_t> pair = {nextHandle(forms.fields), FormState::kNoField};
+  for (const auto& field : forms.fields) {
+    if (!field->IsInUse() || field->name.empty()) continue;
+    const auto [entry, isNew] =
+        seen.try_emplace({FieldNames::ScopeOf(*field), field->name.toUnicode()}, field->handle);
+    if (!isNew && entry->second < pair.first) pair = {entry->second, field->handle};
+  }
+  return pair.second;
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,162 @@
+#include "interactive/forms/field_values.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "fontdriver/font.h"
+#include "interactive/forms/field_tree.h"
+
+namespace Vidudi {
+namespace {
+
+using DEDIRO::TDualString;
+
+bool isRadioButton(const CPDFField& box) { return box.parent && box.parent->fieldType == ftRadioBtn; }
+bool isSharedBox(const CPDFField& box) { return box.parent && box.parent->groupType == ftCheckBox; }
+
+bool sameExportName(const CPDFField& a, const CPDFField& b) {
+  return !a.expValue.empty() && a.expValue.text() == b.expValue.text();
+}
+
+void switchSharedField(CPDFField& field, bool checked) {
+  field.checked = checked;
+  if (field.kids.empty()) return;
+  ApplyCheckBoxState(field.valueKid ? *field.valueKid : *field.kids.front(), checked);
+}
+
+std::unordered_set<std::u16string>& choiceTexts(FormState& forms, const CPDFField& owner) {
+  FormState::ChoiceTexts& known = forms.choiceTexts;
+  if (known.field == &owner && known.count == owner.choiceValues.size()) return known.texts;
+  known = {&owner, owner.choiceValues.size(), {}};
+  for (const TChoiceValue& entry : owner.choiceValues) known.texts.insert(entry.value.toUnicode());
+  return known.texts;
+}
+
+void clearSelection(CPDFField& owner) {
+  for (TChoiceValue& entry : owner.choiceValues) entry.selected = false;
+}
+
+void makeWayForSelection(CPDFField& owner) {
+  if (owner.groupType != ftListBox || !(owner.fieldFlags & ffMultiSelect)) clearSelection(owner);
+}
+
+}  // namespace
+
+bool takesFieldText(const DRV_FONT::IFont& font) {
+  return font.GetFontType() != ftType0 && !font.IsCIDFont();
+}
+
+void resetAppearance(CPDFField& field) {
+  field.appearance = nullptr;
+  if (field.font && !takesFieldText(*field.font)) field.font = nullptr;
+}
+
+void resetAppearances(CPDFField& field) {
+  CPDFField& owner = ownerOf(field);
+  resetAppearance(owner);
+  for (CPDFField* kid : owner.kids) resetAppearance(*kid);
+}
+
+void setFieldText(CPDFField& field, TDualString CPDFField::*member, TDualString text) {
+  resetAppearances(field);
+  CPDFField& owner = ownerOf(field);
+  owner.*member = std::move(text);
+  for (CPDFField* kid : owner.kids) (kid->*member).Clear();
+}
+
+std::string_view exportName(const CPDFField& box) {
+  return box.expValue.empty() ? "" : std::string_view(box.expValue.text()).substr(1);
+}
+
+void updateValueKid(CPDFField& parent) {
+  const auto on = std::ranges::find(parent.kids, true, &CPDFField::checked);
+  parent.valueKid = on == parent.kids.end() ? nullptr : *on;
+  if (parent.groupType == ftCheckBox) parent.checked = parent.valueKid != nullptr;
+}
+
+void ApplyCheckBoxState(CPDFField& box, bool checked) {
+  if (box.fieldType == ftGroup) return switchSharedField(box, checked);
+  box.checked = checked;
+  if (!isRadioButton(box) && !isSharedBox(box)) return;
+  const bool allAlike = isSharedBox(box) && box.expValue.empty();
+  for (CPDFField* kid : box.parent->kids) {
+    if (kid != &box) kid->checked = checked && (allAlike || sameExportName(*kid, box));
+  }
+  updateValueKid(*box.parent);
+}
+
+void setCheckBoxState(CPDFField& box, bool checked) {
+  if (box.checked != checked) ApplyCheckBoxState(box, checked);
+}
+
+void setCheckBoxDefault(CPDFField& box, bool checked) {
+  if (isRadioButton(box) && checked) {
+    for (CPDFField* kid : box.parent->kids) kid->defState = cbUnChecked;
+  }
+  (isSharedBox(box) ? *box.parent : box).defState = checked ? cbChecked : cbUnChecked;
+}
+
+void joinCheckBoxes(CPDFField& box) {
+  const bool inUnison = box.parent && (box.parent->fieldFlags & ffRadioIsUnion);
+  const bool hasSharedDefault = isSharedBox(box) || (isRadioButton(box) && !inUnison);
+  (hasSharedDefault ? *box.parent : box).defState = box.checked ? cbChecked : cbUnChecked;
+  if (!isRadioButton(box) && !isSharedBox(box)) return;
+  if (!box.checked && !inUnison) return;
+  for (CPDFField* kid : box.parent->kids) {
+    if (kid == &box) continue;
+    kid->checked = inUnison && sameExportName(*kid, box) ? box.checked : kid->checked && !box.checked;
+  }
+  updateValueKid(*box.parent);
+}
+
+int32_t addChoice(FormState& forms, CPDFField& field, TChoiceValue entry) {
+  resetAppearances(field);
+  CPDFField& owner = ownerOf(field);
+  if (!choiceTexts(forms, owner).insert(entry.value.toUnicode()).second) return kDuplicateValue;
+  ++forms.choiceTexts.count;
+  if (entry.selected) makeWayForSelection(owner);
+  owner.choiceValues.push_back(std::move(entry));
+  return 0;
+}
+
+int32_t replaceChoice(FormState& forms, CPDFField& field, size_t index, TChoiceValue entry) {
+  resetAppearances(field);
+  CPDFField& owner = ownerOf(field);
+  if (index >= owner.choiceValues.size()) return kNoSuchValueIndex;
+  const std::u16string text = entry.value.toUnicode();
+  if (text != owner.choiceValues[index].value.toUnicode()) {
+    if (!text.empty() && choiceTexts(forms, owner).contains(text)) return kDuplicateValue;
+    forms.choiceTexts = {};
+  }
+  if (text.empty()) {
+    owner.choiceValues.erase(owner.choiceValues.begin() + static_cast<ptrdiff_t>(index));
+    return 0;
+  }
+  if (entry.selected) makeWayForSelection(owner);
+  owner.choiceValues[index] = std::move(entry);
+  return 0;
+}
+
+void setTypedText(CPDFField& comboBox, TDualString text) {
+  setFieldText(comboBox, &CPDFField::value, std::move(text));
+  clearSelection(ownerOf(comboBox));
+}
+
+const TChoiceValue* firstSelected(const CPDFField& field) {
+  const auto entry = std::ranges::find(field.choiceValues, true, &TChoiceValue::selected);
+  return entry == field.choiceValues.end() ? nullptr : &*entry;
+}
+
+std::string selectedExportValues(const CPDFField& listBox) {
+  std::string values;
+  for (const TChoiceValue& entry : listBox.choiceValues) {
+    if (entry.selected) values += entry.exported().toAnsi() + '\0';
+  }
+  return values;
+}
+
+void SortItems(CPDFField& field) {
+  std::ranges::stable_sort(field.choiceValues, DEDIRO::textLess, &TChoiceValue::value);
+}
+
+}  // namespace Vidudi

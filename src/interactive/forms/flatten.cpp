@@ -1,0 +1,212 @@
+#include "interactive/forms/flatten.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "content/canvas.h"
+#include "document/state/annotations.h"
+#include "document/state/catalog.h"
+#include "document/state/forms.h"
+#include "document/state/structure.h"
+#include "interactive/forms/button_appearance.h"
+#include "interactive/forms/field_delete.h"
+#include "interactive/forms/field_tree.h"
+#include "interactive/forms/text_appearance.h"
+#include "objects/layer/oc_group.h"
+
+namespace Vidudi {
+namespace {
+
+// A page that is opened when the first thing is drawn on it.
+class FlatPage {
+ public:
+  FlatPage(Context& context, CPDFPage& page) : context_(context), page_(page) {}
+
+  // What belongs to a layer stays in it.
+  template <typename Draw>
+  void DrawInLayer(CPDFOCGroup* layer, Draw draw) {
+    if (layer) writer().BeginLayer(*layer);
+    draw();
+    if (layer) writer().EndLayer();
+  }
+
+  // The colours are those with which the template starts.
+  void Place(CPDFPage& appearance, const Box& rect, const TColorValue& fill = {},
+             const TColorValue& stroke = {}) {
+    if (appearance.GetResName().empty()) appearance.CreateResName("TP", context_.names);
+    writer().PlaceTemplateOnPage(CalcAPMatrix(rect, appearance.mediaBox, appearance.matrix), appearance, fill,
+                                 stroke);
+  }
+
+  template <typename Draw>
+  void DrawWidget(const CPDFField& widget, Draw draw) {
+    writer().BeginOperators();
+    WidgetCanvas canvas(context_, widget, page_);
+    draw(canvas);
+    canvas.Finish();
+  }
+
+ private:
+  CContentWriter& writer() {
+    if (scope_) return openWriter(context_);
+    scope_.emplace(context_, page_);
+    openWriter(context_).BeginOperators().Write("0 g\n0 G\n0 Tr\n0 Tc\n0 Tw\n0 Ts\n0 TL\n100 Tz\n");
+    return openWriter(context_);
+  }
+
+  Context& context_;
+  CPDFPage& page_;
+  std::optional<DrawingScope> scope_;
+};
+
+void PlaceTemplateForFlatten(FlatPage& page, const CPDFField& widget, CPDFPage& appearance) {
+  page.Place(appearance, widget.rect, deviceColor(widget.textColor, widget.textColorSpace),
+             deviceColor(widget.borderColor, widget.borderColorSpace));
+}
+
+void FlattenButton(FlatPage& page, CPDFField& widget) {
+  const auto* button = dynamic_cast<const CPDFButton*>(&widget);
+  CPDFPage* icon = button ? button->upImage : nullptr;
+  CPDFPage* picture = widget.stateAppearances[bsUp].on;
+  if (!picture) {
+    return page.DrawWidget(
+        widget, [&](WidgetCanvas& canvas) { drawButton(canvas, widget, Press::Up, icon, widget.value); });
+  }
+  DEDIRO::throwIfFailed(picture->LoadContent());
+  if (picture->content.GetMemSize() == 0) picture = icon;
+  if (picture) PlaceTemplateForFlatten(page, widget, *picture);
+}
+
+// From its properties, whatever pictures it has.
+void FlattenCheckBox(FlatPage& page, const CPDFField& box) {
+  const bool isOn = box.expValue.empty() ? ownerOf(box).checked : box.checked;
+  if (!isOn && !hasFrame(box)) return;
+  page.DrawWidget(
+      box, [&](WidgetCanvas& canvas) { drawCheckBox(canvas, box, Press::Up, isOn ? Mark::On : Mark::Off); });
+}
+
+void flattenVariableText(Context& context, FlatPage& page, CPDFField& widget) {
+  if (widget.appearance) return PlaceTemplateForFlatten(page, widget, *widget.appearance);
+  settleValue(widget);
+  const std::u16string text = shownText(widget, WithoutValue::DefaultValue);
+  if (text.empty() && !hasFrame(widget)) return;
+  page.DrawWidget(widget, [&](WidgetCanvas& canvas) {
+    drawVariableText(canvas, widget, PrepareFieldFont(context, widget, canvas.Size(), text), text);
+  });
+}
+
+void flattenField(Context& context, FlatPage& page, CPDFField& widget) {
+  switch (widget.fieldType) {
+    case ftButton:
+      return FlattenButton(page, widget);
+    case ftCheckBox:
+      return FlattenCheckBox(page, widget);
+    case ftComboBox:
+    case ftListBox:
+    case ftText:
+      return flattenVariableText(context, page, widget);
+    default:
+      return;
+  }
+}
+
+// Returns whether the page has a signature field.
+bool flattenFields(Context& context, CPDFPage& target) {
+  FlatPage page(context, target);
+  bool hasSignature = false;
+  for (DEDIRO::CBaseObject* object : target.fields) {
+    auto& widget = static_cast<CPDFField&>(*object);
+    if (!widget.IsInUse()) continue;
+    if (widget.fieldType == ftSignature) {
+      hasSignature = true;
+      widget.action = nullptr;
+      widget.addActions.clear();
+      widget.isCalcField = false;
+    } else if ((widget.annotFlags & afPrint) && !(widget.annotFlags & afHidden)) {
+      page.DrawInLayer(widget.optionalContent, [&] { flattenField(context, page, widget); });
+    }
+  }
+  target.actions.clear();
+  return hasSignature;
+}
+
+// The objects stay in memory for whatever still points to them.
+template <class T>
+void retireAll(Document& doc, OwnedList<T>& list) {
+  for (auto& object : list) {
+    object->ClearInUse();
+    doc.objects.push_back(std::move(object));
+  }
+  list.clear();
+}
+
+bool isMarkup(const CPDFBaseAnnot& annotation) {
+  return !annotation.IsLink() && annotation.type != atSoundAnnot && annotation.type != atFileAttach;
+}
+
+bool isSeen(const CPDFBaseAnnot& annotation, uint32_t flags) {
+  if (!annotation.IsInUse() || !annotation.appearance || (annotation.flags & afHidden)) return false;
+  return (annotation.flags & afPrint) || ((flags & affUseViewState) && !(annotation.flags & afNoView));
+}
+
+void flattenPageAnnots(Context& context, CPDFPage& target, uint32_t flags) {
+  FlatPage page(context, target);
+  std::vector<CPDFBaseAnnot*> kept;
+  for (DEDIRO::CBaseObject* object : target.annots) {
+    auto& annotation = static_cast<CPDFBaseAnnot&>(*object);
+    if ((flags & affMarkupAnnots) && !isMarkup(annotation)) {
+      kept.push_back(&annotation);
+      continue;
+    }
+    if (isSeen(annotation, flags) && annotation.type != atPopUp) {
+      page.DrawInLayer(annotation.optionalContent,
+                       [&] { page.Place(*annotation.appearance, annotation.rect); });
+    }
+    annotation.ClearInUse();
+    const auto* markup = dynamic_cast<const CPDFAnnotation*>(&annotation);
+    if (markup && markup->popup) markup->popup->ClearInUse();
+  }
+  target.annots.Clear();
+  for (CPDFBaseAnnot* annotation : kept) target.AddAnnot(*annotation);
+}
+
+}  // namespace
+
+int32_t flattenForm(Context& context, Signatures signatures) {
+  Document& doc = context.doc;
+  if (doc.forms->fields.empty()) return 0;
+  if (doc.currPage) return kPageIsOpen;
+  if (!context.HasDocument()) return kNoDocument;
+  doc.structure->DeleteTree();
+  bool hasSignature = false;
+  const int32_t code = codeOf([&] {
+    for (const auto& page : doc.pages) hasSignature |= flattenFields(context, *page);
+  });
+  if (code < 0) return asFatal(code);  // some fields would be there twice
+
+  if (hasSignature && signatures == Signatures::Keep) {
+    deleteAllButSignatures(doc);
+  } else {
+    deleteAcroForm(doc);
+  }
+  retireAll(doc, doc.catalog->javaScripts);
+  doc.catalog->actions.clear();
+  doc.catalog->openAction = nullptr;
+  return 0;
+}
+
+int32_t flattenAnnots(Context& context, uint32_t flags) {
+  Document& doc = context.doc;
+  if (doc.currPage) return kPageIsOpen;
+  doc.structure->DeleteTree();
+  for (const auto& page : doc.pages) flattenPageAnnots(context, *page, flags);
+  auto& annotations = doc.annotations->annots;
+  const auto remaining = std::ranges::count_if(annotations, &CPDFBaseAnnot::IsInUse);
+  if (remaining == 0) retireAll(doc, annotations);
+  return static_cast<int32_t>(remaining);
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,154 @@
+#include "interactive/forms/text_appearance.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "fontdriver/text/unicode.h"
+#include "interactive/forms/field_tree.h"
+#include "interactive/forms/field_values.h"
+#include "interactive/forms/frames.h"
+
+namespace Vidudi {
+namespace {
+
+using DEDIRO::TDualString;
+
+constexpr uint32_t kSelectionColor = 0xDAC199;
+constexpr double kLeastMargin = 2;
+
+const TDualString& ownOrShared(const CPDFField& widget, TDualString CPDFField::*member) {
+  return (widget.*member).empty() ? ownerOf(widget).*member : widget.*member;
+}
+
+size_t characterLength(std::u16string_view text) {
+  return text.size() > 1 && DRV_FONT::isHighSurrogate(text[0]) && DRV_FONT::isLowSurrogate(text[1]) ? 2 : 1;
+}
+
+void cutText(TDualString& text, int32_t characters) {
+  if (characters <= 0 || text.length() <= static_cast<size_t>(characters)) return;
+  if (!text.isUnicode())
+    return text.TakeAnsi(text.ansi().substr(0, static_cast<size_t>(characters)), text.isRaw());
+  const std::u16string_view units = text.unicode();
+  size_t end = 0;
+  for (; characters > 0 && end < units.size(); --characters) end += characterLength(units.substr(end));
+  text.TakeUnicode(std::u16string(units.substr(0, end)));
+}
+
+void drawComb(WidgetCanvas& canvas, const FieldFont& font, int32_t cells, std::u16string_view text) {
+  const double cell = canvas.Size().width / cells;
+  const double y = (canvas.Size().height - font.shown->GetAscent()) / 2;
+  for (int32_t i = 0; i < cells && !text.empty(); ++i) {
+    const std::u16string_view character = text.substr(0, characterLength(text));
+    canvas.WriteText(i * cell + (cell - canvas.TextWidth(character)) / 2, y, character);
+    text.remove_prefix(character.size());
+  }
+}
+
+void drawTextValue(WidgetCanvas& canvas, const CPDFField& widget, const FieldFont& font,
+                   std::u16string_view text) {
+  constexpr double kNeverWraps = 1e6;
+  const bool isMultiline = flagsInEffect(widget) & ffMultiline;
+  canvas.SetText(*font.shown, isMultiline ? font.lineHeight : 0);
+  if (const int32_t cells = combCells(widget); cells > 0) return drawComb(canvas, font, cells, text);
+
+  const auto [width, height] = canvas.Size();
+  const double left = std::max(2.0 * widget.border.width, kLeastMargin);
+  TextBlock block{.left = left, .width = width - left - 3, .align = font.align};
+  if (isMultiline) {
+    block.top = height - (widget.borderColor == NO_COLOR ? kLeastMargin : widget.border.width + 1);
+  } else {
+    block.top = (font.size + height - font.shown->GetDescent()) / 2;
+    if (font.align == taLeft) block.width = kNeverWraps;
+  }
+  canvas.WriteBlock(block, text);
+}
+
+void drawComboValue(WidgetCanvas& canvas, const CPDFField& widget, const FieldFont& font,
+                    std::u16string_view text) {
+  const double left = std::max<double>(widget.border.width, kLeastMargin);
+  const double room = canvas.Size().width - left - widget.border.width;
+  canvas.SetText(*font.shown);
+  if (const double width = canvas.TextWidth(text); width > room && room > 0) {
+    font.shown->SetFontSize(room / width * font.size);
+  }
+  canvas.WriteText(left, (canvas.Size().height - font.shown->GetFontSize()) / 2 - font.shown->GetDescent(),
+                   text);
+}
+
+// The list scrolls until its first selected line shows; without a selection or a position, to its end.
+int64_t firstVisibleLine(const CPDFField& list, int64_t lines) {
+  const int64_t last = std::ssize(list.choiceValues) - 1;
+  const int64_t top = std::clamp<int64_t>(list.topIndex, 0, last);
+  const TChoiceValue* selected = firstSelected(list);
+  if (!selected && top > 0) return top;
+  const int64_t wanted = selected ? selected - list.choiceValues.data() : last;
+  return std::clamp(top, wanted - lines + 1, wanted);
+}
+
+void drawListLines(WidgetCanvas& canvas, const CPDFField& widget, const FieldFont& font) {
+  const auto [width, height] = canvas.Size();
+  const CPDFField& list = ownerOf(widget);
+  const double border = widget.border.width;
+  const double step = font.lineHeight > 0 ? font.lineHeight : font.size;
+  const auto lines = static_cast<int64_t>(std::fmax(std::fmin(height / step, INT32_MAX), 1));
+  const auto first = list.choiceValues.begin() + firstVisibleLine(list, lines);
+  const auto end = first + std::min(lines + 1, list.choiceValues.end() - first);
+
+  double y = height - font.size + font.shown->GetDescent();
+  for (auto line = first; line != end; ++line, y -= step) {
+    if (line->selected) canvas.Fill({border, y, width - border, y + step}, kSelectionColor);
+  }
+  canvas.SetText(*font.shown);
+  y = height - font.size - border;
+  for (auto line = first; line != end; ++line, y -= step) {
+    canvas.WriteText(std::max(border, kLeastMargin), y, line->value.toUnicode());
+  }
+}
+
+}  // namespace
+
+void settleValue(CPDFField& widget) {
+  CPDFField& owner = ownerOf(widget);
+  if (widget.fieldType != ftText) {
+    if (flagsInEffect(widget) & ffSorted) SortItems(owner);
+    return;
+  }
+  if (flagsInEffect(widget) & ffMultiline) {
+    widget.fieldFlags &= ~ffComb;
+    owner.fieldFlags &= ~ffComb;
+  }
+  cutText(widget.value.empty() ? owner.value : widget.value, maxLengthInEffect(widget));
+}
+
+std::u16string shownText(const CPDFField& widget, WithoutValue fallback) {
+  const CPDFField& owner = ownerOf(widget);
+  std::u16string text;
+  if (widget.fieldType == ftListBox) {
+    for (const TChoiceValue& line : owner.choiceValues) text += line.value.toUnicode() + u'\n';
+    return text;
+  }
+  if (const TChoiceValue* selected = firstSelected(owner)) return selected->value.toUnicode();
+  text = ownOrShared(widget, &CPDFField::value).toUnicode();
+  if (widget.fieldType != ftText) return text;
+  if (text.empty() && fallback == WithoutValue::DefaultValue)
+    text = ownOrShared(widget, &CPDFField::defValue).toUnicode();
+  if (flagsInEffect(widget) & ffPassword) text.assign(DRV_FONT::Utf16ToUtf32(text).size(), u'*');
+  return text;
+}
+
+void drawVariableText(WidgetCanvas& canvas, const CPDFField& widget, const FieldFont& font,
+                      std::u16string_view text) {
+  canvas.BeginContent(DrawFieldFrame(canvas.Operators(), widget, canvas.Size(), Press::Up));
+  if (text.empty()) return;
+  switch (widget.fieldType) {
+    case ftComboBox:
+      return drawComboValue(canvas, widget, font, text);
+    case ftListBox:
+      return drawListLines(canvas, widget, font);
+    default:
+      return drawTextValue(canvas, widget, font, text);
+  }
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,268 @@
+// Formatted text: where its words land, what its commands do, and how it goes on from page to page.
+#include <cmath>
+#include <functional>
+#include <regex>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "content/formatted/commands.h"
+#include "support/engine.h"
+#include "support/pdf_check.h"
+
+using namespace Vidudi;
+
+namespace {
+
+TEST(FormattedTextCommands, AreReadWithTheirArguments) {
+  const struct {
+    std::u16string_view text;
+    FTextToken::Kind kind;
+    size_t length;
+    int32_t integer = 0;
+    double number = 0;
+    double distance = 0;
+  } cases[] = {
+      {u"\\re#x", FTextToken::kCommand, 4, taRight},
+      {u"\\\\ul#", FTextToken::kEscape, 5},
+      {u"\\\\x", FTextToken::kText, 2},
+      {u"\\UL#", FTextToken::kText, 1},
+      {u"\\", FTextToken::kText, 1},
+      {u"\\FS[12.5pt]", FTextToken::kCommand, 11, 0, 12.5},
+      {u"\\FS[0]", FTextToken::kText, 6},
+      {u"\\FS[]", FTextToken::kText, 5},
+      {u"\\FS[12", FTextToken::kText, 4},
+      {u"\\FS[12345678901]", FTextToken::kText, 4},
+      {u"\\TL[256]", FTextToken::kText, 8},
+      {u"\\CS[-100]", FTextToken::kText, 9},
+      {u"\\FT[3]", FTextToken::kCommand, 6, 3},
+      {u"\\FT[Arial]", FTextToken::kCommand, 10, -1},
+      {u"\\LI[5]", FTextToken::kCommand, 6, 159, 5, 10},
+      {u"\\LI[5 , 1003, 2]", FTextToken::kCommand, 16, 1003, 5, 2},
+      {u"\\LI[5,300,-1]", FTextToken::kCommand, 13, 159, 5, 10},
+      {u"\\LI[,65]", FTextToken::kText, 8},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(std::string(each.text.begin(), each.text.end()));
+    const FTextToken token = readFTextToken(each.text);
+    EXPECT_EQ(std::tie(token.kind, token.length, token.integer, token.number, token.distance),
+              std::tie(each.kind, each.length, each.integer, each.number, each.distance));
+  }
+}
+
+// Courier at 10 has characters that are 6 wide: the rectangle takes 4 lines of 10.
+class FormattedText : public testing::Test {
+ protected:
+  FormattedText() { start(); }
+
+  void start() {
+    rbpdfCreateNewPDFWfile(pdf, path.c_str());
+    rbpdfAppend(pdf);
+    rbpdfSetFontA(pdf, "Courier", 0, 10, false, cp1252);
+    rbpdfSetTextRect(pdf, 100, 700, 60, 40);
+  }
+  void close() {
+    rbpdfEndPage(pdf);
+    ASSERT_TRUE(rbpdfCloseFile(pdf)) << pdf.TakeErrors();
+  }
+  void selectUnicodeFont(const char* family) {
+    rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/truetype/dejavu", false);
+    rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/truetype/droid", false);
+    ASSERT_GE(rbpdfSetFontA(pdf, family, 0, 10, true, cpUnicode), 0);
+  }
+
+  // Each word as "text@x,y", from the upper left corner of the rectangle; "|" between pages.
+  std::string words() {
+    close();
+    const std::regex glyph(R"re(<page |<g unicode="([^"]*)" glyph="[^"]*" x="([^"]*)" y="([^"]*)")re");
+    const std::string trace = OutputOf("mutool trace " + path);
+    std::ostringstream out;
+    std::string place;
+    double end = 0;
+    double baseline = 0;
+    int pages = 0;
+    for (std::sregex_iterator it(trace.begin(), trace.end(), glyph), last; it != last; ++it) {
+      const bool isPage = !(*it)[1].matched;
+      const double x = isPage ? -1 : std::stod((*it)[2]) - 100;
+      const double y = isPage ? -1 : 700 - std::stod((*it)[3]);
+      if (std::abs(x - end) > 0.1 || y != baseline) {
+        out << place;
+        place =
+            isPage ? "" : "@" + std::to_string(std::lround(x)) + "," + std::to_string(std::lround(y)) + " ";
+      }
+      out << (isPage ? (pages++ > 0 ? "| " : "") : (*it)[1].str());
+      end = x + 6;
+      baseline = y;
+    }
+    return out.str() + place;
+  }
+
+  static int32_t onPageBreak(const void* data, double x, double y, int32_t isCommand) {
+    return (*static_cast<const std::function<int32_t(double, double, bool)>*>(data))(x, y, isCommand);
+  }
+  void atPageBreak(std::function<int32_t(double, double, bool)> handler) {
+    handler_ = std::move(handler);
+    rbpdfSetOnPageBreakProc(pdf, &handler_, &onPageBreak);
+  }
+
+  const std::string path = TestFile("formatted.pdf");
+  Engine pdf;
+
+ private:
+  std::function<int32_t(double, double, bool)> handler_;
+};
+
+TEST_F(FormattedText, PutsEachWordInItsPlace) {
+  const struct {
+    int32_t align;
+    const char* text;
+    const char* words;
+  } cases[] = {
+      {taLeft, "one two three", "one@0,10 two@24,10 three@0,20 "},
+      {taRight, "one two three ", "one@18,10 two@42,10 three@30,20 "},
+      {taCenter, "ab\r\ncd\n\nef", "ab@24,10 cd@24,20 ef@24,40 "},
+      {taJustify, "a b c three x", "a@0,10 b@27,10 c@54,10 three@0,20 x@36,20 "},
+      {taJustify, "a  b three5", "a@0,10 b@54,10 three5@0,20 "},
+      {taLeft, "ab well-known", "ab@0,10 well-@18,10 known@0,20 "},
+      {taLeft, "a 0123456789abc d", "a@0,10 0123456789@0,20 abc@0,30 d@24,30 "},
+      {taLeft, "a\tb\\TL[1]\tc", "a@0,10 b@24,10 c@36,10 "},
+      {taLeft, "a\\re#b", "a@0,10 b@54,20 "},
+      {taLeft, "\\TR[5]a \\TR[-3]b\\TR[0]\nc", "a@0,10 b@12,18 c@0,28 "},
+      {taLeft, "a\\LD[25]\nb", "a@0,10 b@0,35 "},
+      {taLeft, "a\\\\ul#b \\FS[0]", "a\\ul#b@0,10 \\FS[0]@0,20 "},
+      {taLeft | 0x10000000, "\\np#\\ul#", "\\np#\\ul#@0,10 "},
+      {taLeft, "a\\LI[6,1003,6]bb cc\\EL#d", "a@0,10 3.@6,20 bb@24,20 cc@42,20 d@0,30 "},
+      {taLeft, "a\\np#b", "a@0,10 | b@0,10 "},
+      {taLeft, "1\n2\n3\nfour fifth5\n6", "1@0,10 2@0,20 3@0,30 four@0,40 | fifth5@0,10 6@0,20 "},
+      {taLeft, "1\n2\n\\LI[0,1001,0]\\LI[0,1002,0]x", "1@0,10 2@0,20 1.@0,40 | 2.x@12,10 "},
+  };
+  for (const auto& each : cases) {
+    EXPECT_TRUE(rbpdfWriteFTextA(pdf, each.align, each.text));
+    EXPECT_EQ(words(), each.words) << each.text;
+    EXPECT_EQ(pdf.TakeErrors(), "");
+    start();
+  }
+}
+
+TEST_F(FormattedText, UnderlinesAcrossSpacesAndInTheColourOfEachWord) {
+  rbpdfWriteFTextA(pdf, taLeft, "a \\ul#b c\\FC[255]d\\ul#e");
+  close();
+  EXPECT_TRUE(IsValidPdf(path));
+  const std::regex lines(R"(112 689 m\n130 689 l\nS\n1 0 0 RG\n130 689 m\n136 689 l\nS\n)");
+  const std::string content = std::regex_replace(ContentOf(path), std::regex(R"(68[89]\.\d+)"), "689");
+  EXPECT_TRUE(std::regex_search(content, lines)) << content;
+}
+
+TEST_F(FormattedText, KeepsSomeOfWhatCommandsSetAndMeasuringNothing) {
+  const char* text = "a\\CS[2]\\LD[30]\\FS[14]\\FC[255]\\FT[Helvetica-Bold]\\BM[Here]b";
+  rbpdfSetPageCoords(pdf, pcTopDown);
+  EXPECT_DOUBLE_EQ(rbpdfGetFTextHeightExA(pdf, 60, taLeft, "one two three four"), 20);
+  EXPECT_DOUBLE_EQ(rbpdfGetFTextHeightA(pdf, taLeft, "1\n2\n3\n4\n5\n6"), 40) << "as much as fits";
+  rbpdfGetFTextHeightA(pdf, taLeft, text);
+  EXPECT_EQ(rbpdfGetActiveFont(pdf), 0);
+  EXPECT_EQ(rbpdfGetCharacterSpacing(pdf), 0);
+
+  rbpdfWriteFTextA(pdf, taLeft, text);
+  EXPECT_EQ(rbpdfGetActiveFont(pdf), 1);
+  EXPECT_EQ(rbpdfGetCharacterSpacing(pdf), 2);
+  EXPECT_EQ(rbpdfGetFillColor(pdf), 255u);
+  EXPECT_EQ(rbpdfGetLeading(pdf), 0);
+  EXPECT_EQ(rbpdfGetPageCoords(pdf), pcTopDown);
+  EXPECT_EQ(rbpdfGetFontSelMode(pdf), smFamilyName);
+  close();
+  const std::string outline = OutputOf("mutool show " + path + " outline");
+  EXPECT_NE(outline.find("Here"), outline.npos);
+  EXPECT_EQ(outline.find("Here"), outline.rfind("Here"));
+  EXPECT_EQ(pdf.TakeErrors(), "");
+}
+
+TEST_F(FormattedText, AsksTheCallerForTheNextPlace) {
+  std::vector<std::tuple<double, double, bool>> calls;
+  atPageBreak([&](double x, double y, bool isCommand) -> int32_t {
+    calls.emplace_back(x, y, isCommand);
+    if (calls.size() == 3) return -1;
+    if (calls.size() == 2) {
+      rbpdfEndPage(pdf);
+      rbpdfAppend(pdf);
+    }
+    rbpdfSetTextRect(pdf, 200, 700, 60, 10);
+    return calls.size() == 1 ? NEW_ALIGN_RIGHT : 0;
+  });
+  EXPECT_FALSE(rbpdfWriteFTextA(pdf, taLeft, "a\\np#b\\FC[0]\nc\nd"));
+  EXPECT_EQ(pdf.TakeErrors(), "WriteFText: Operation canceled!\n");
+  ASSERT_EQ(calls.size(), 3u);
+  EXPECT_EQ(calls[0], std::tuple(106.0, 690.0, true));
+  EXPECT_FALSE(std::get<bool>(calls[1]));
+  EXPECT_EQ(words(), "a@0,10 b@154,10 | c@154,10 ");
+}
+
+TEST_F(FormattedText, SurvivesACallerWhoLeavesNoPageOrNoDocument) {
+  atPageBreak([&](double, double, bool) { return rbpdfEndPage(pdf) * 0; });
+  EXPECT_FALSE(rbpdfWriteFTextA(pdf, taLeft, "a\\np#b"));
+  EXPECT_EQ(pdf.TakeErrors(), "WriteFText: No open page!\n");
+  rbpdfFreePDF(pdf);
+  start();
+  atPageBreak([&](double, double, bool) {
+    rbpdfFreePDF(pdf);
+    start();
+    return 0;
+  });
+  EXPECT_FALSE(rbpdfWriteFTextA(pdf, taLeft, "a\\np#b"));
+  EXPECT_EQ(words(), "");
+}
+
+TEST_F(FormattedText, EndsWhateverDoesNotFit) {
+  EXPECT_TRUE(rbpdfWriteFTextA(pdf, taLeft, "\\FS[90]a b c"));
+  EXPECT_EQ(rbpdfGetPageCount(pdf), 3) << "one line a page";
+  EXPECT_TRUE(rbpdfWriteFTextA(pdf, taLeft, "\\FS[999999999]too wide"));
+  EXPECT_TRUE(rbpdfWriteFTextExA(pdf, 1e300, 1e300, 1e300, 1e300, taJustify, "far\naway"));
+  EXPECT_FALSE(rbpdfWriteFTextExA(pdf, NAN, 10, 100, 100, taLeft, "nowhere"));
+  rbpdfSetCharacterSpacing(pdf, NAN);
+  rbpdfWriteFTextA(pdf, taJustify, "no number at all");
+  EXPECT_LE(rbpdfGetPageCount(pdf), 5);
+  close();
+  EXPECT_TRUE(IsValidPdf(path));
+}
+
+TEST_F(FormattedText, GoesOnAfterAFontOrAListLevelThatItCannotHave) {
+  rbpdfSetTextRect(pdf, 100, 700, 400, 400);
+  std::string text = "\\FT[Nothing]";
+  for (int level = 0; level < 7; ++level) text += "\\LI[0,1001,0]";
+  EXPECT_TRUE(rbpdfWriteFTextA(pdf, taLeft, (text + "\ndeep").c_str()));
+  const std::string errors = pdf.TakeErrors();
+  EXPECT_TRUE(errors.starts_with("SetFont: ")) << errors;
+  EXPECT_TRUE(errors.ends_with("WriteFText: Number of nested list levels exceeded\n")) << errors;
+  EXPECT_TRUE(words().ends_with("deep@72,90 "));
+}
+
+// The lines stay in the order of reading; each of them is turned round by itself.
+TEST_F(FormattedText, OrdersHebrewLineByLine) {
+  selectUnicodeFont("DejaVu Sans Mono");
+  rbpdfSetBidiMode(pdf, bmRightToLeft);
+  rbpdfWriteFTextExW(pdf, 100, 700, 61, -1, taLeft, u"אב \\ul#גד\\ul# (הו) זח 12 ab cd טי");
+  EXPECT_EQ(words(), "(וה)@0,10 דג@30,10 בא@48,10 ab@0,20 12@18,20 חז@36,20 יט@0,30 cd@18,30 ");
+}
+
+TEST_F(FormattedText, SplitsChineseBetweenCharactersOfAnyEncoding) {
+  selectUnicodeFont("Droid Sans Fallback");
+  rbpdfSetFontA(pdf, "Droid Sans Fallback", 0, 25, true, cpCJK_GBK_Uni);
+  rbpdfWriteFTextExA(pdf, 100, 700, 60, -1, taLeft, "\xD6\xD0\xCE\xC4\xD7\xD6");
+  EXPECT_EQ(words(), "中@0,25 文@25,25 字@0,50 ");
+  EXPECT_EQ(pdf.TakeErrors(), "");
+}
+
+TEST_F(FormattedText, ConvertsCodePages) {
+  IPDF* engine = pdf;
+  EXPECT_EQ(std::u16string(engine->CodePageToUnicode("\x80"
+                                                     "A\n",
+                                                     cp1252)),
+            u"€A\n");
+  EXPECT_EQ(std::u16string(engine->CodePageToUnicode("\x80\x81", cp862)), u"בא");
+  EXPECT_EQ(std::u16string(engine->CodePageToUnicode("A", cpSymbol)), u"\uF041");
+  EXPECT_EQ(std::u16string(engine->CodePageToUnicode("A", cpDingbats)), u"\u2721");
+  EXPECT_EQ(std::u16string(engine->CodePageToUnicode("\xD6\xD0", cpCJK_GBK_Uni)), u"中");
+  EXPECT_EQ(engine->CodePageToUnicode("A", cpUnicode), nullptr);
+  EXPECT_EQ(std::u32string(engine->ConvUtf16ToUtf32(u"a\U0001F600")), U"a\U0001F600");
+}
+
+}  // namespace

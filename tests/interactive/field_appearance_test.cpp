@@ -1,0 +1,216 @@
+// What fields look like, in a viewer and flattened.
+#include <fstream>
+#include <string>
+
+#include "content/canvas.h"
+#include "document/life.h"
+#include "document/state/annotations.h"
+#include "interactive/form_support.h"
+#include "interactive/forms/flatten.h"
+#include "interactive/widget_geometry.h"
+#include "objects/annotation/annotation_markup.h"
+
+using namespace Vidudi;
+
+namespace {
+
+class FieldAppearance : public FormTest {
+ protected:
+  // A column for each border style, a row for each kind of field.
+  void makeGallery() {
+    const std::string icon = TestFile("icon.ppm");
+    std::ofstream(icon) << "P3 2 1 255 255 128 0 0 128 255\n";
+    rbpdfSetPageCoords(pdf, pcTopDown);
+    for (int32_t style = bsSolid; style <= bsDashed; ++style) {
+      rbpdfSetBorderStyle(pdf, style);
+      rbpdfSetFieldBackColor(pdf, style % 2 ? 0xE0D0C0 : NO_COLOR);
+      rbpdfSetFieldTextColor(pdf, style == bsInset ? 0x0000A0 : 0);
+      rbpdfSetLineWidth(pdf, style == bsInset ? 2 : 1);
+      rbpdfSetFontA(pdf, style < bsUnderline ? "Helvetica" : "Times", 0, style % 2 ? 1 : 10, false, cp1252);
+      makeColumn(rbpdfCreateGroupField(pdf, std::to_string(style).c_str(), -1), 20 + 112 * style, style,
+                 icon);
+    }
+  }
+
+  void makeColumn(int32_t group, double x, int32_t style, const std::string& icon) {
+    const auto value = [&](int32_t field, const char16_t* text, int32_t align = taLeft) {
+      rbpdfSetTextFieldValueW(pdf, field, text, nullptr, align);
+      return field;
+    };
+    value(rbpdfCreateTextField(pdf, "line", group, false, 0, x, 20, 100, 20), u"Größe 5 €", style % 3);
+    value(rbpdfCreateTextField(pdf, "long", group, false, 0, x, 50, 100, 20),
+          u"A value that is much too long for it");
+    value(rbpdfCreateTextField(pdf, "lines", group, true, 0, x, 80, 100, 50),
+          u"Several lines of text that wrap at the edge of the field.\nAnd a last one.", style % 4);
+    rbpdfSetFieldFlags(pdf,
+                       value(rbpdfCreateTextField(pdf, "comb", group, false, 5, x, 140, 100, 20), u"1234"),
+                       ffComb, false);
+    rbpdfSetFieldFlags(pdf,
+                       value(rbpdfCreateTextField(pdf, "pin", group, false, 0, x, 170, 100, 20), u"secret"),
+                       ffPassword, false);
+    const int32_t comboBox = rbpdfCreateComboBox(pdf, "combo", true, group, x, 200, 100, 20);
+    const int32_t listBox = rbpdfCreateListBox(pdf, "list", true, group, x, 230, 100, 50);
+    for (const std::string entry : {"Red", "Green", "Blue", "Yellow", "Cyan", "Black"}) {
+      for (const int32_t field : {comboBox, listBox})
+        rbpdfAddValToChoiceField(pdf, field, "", entry.c_str(), entry == "Red");
+    }
+    rbpdfSetFieldFlags(pdf, rbpdfCreateButtonA(pdf, "push", "Send", group, x, 290, 100, 24), ffPrint, false);
+    const int32_t pictured = rbpdfCreateButtonA(pdf, "icon", "", group, x, 324, 100, 36);
+    rbpdfSetFieldFlags(pdf, pictured, ffPrint, false);
+    for (const int32_t state : {bsUp, bsDown})
+      rbpdfAddButtonImage(pdf, pictured, state, "Icon", icon.c_str());
+    for (int32_t mark = ccCheck; mark <= ccStar + 1; ++mark) {
+      rbpdfSetCheckBoxChar(pdf, mark);
+      rbpdfCreateCheckBox(pdf, std::to_string(mark).c_str(), "Yes", mark <= ccStar, group, x + mark % 4 * 25,
+                          370 + mark / 4 * 25, 20, 20);
+    }
+    rbpdfSetCheckBoxChar(pdf, ccCircle);
+    const int32_t buttons = rbpdfCreateRadioButton(pdf, "radio", "A", false, group, x, 450, 20, 20);
+    rbpdfCreateCheckBox(pdf, "", "B", true, buttons, x + 25, 450, 20, 20);
+    rbpdfSetFieldOrientation(
+        pdf, value(rbpdfCreateTextField(pdf, "turned", group, false, 0, x + 50, 550, 50, 20), u"Turned"),
+        style % 4 * 90);
+  }
+
+  // The largest difference, of 255, between the pages of two files, seen a little blurred.
+  static int difference(const std::string& first, const std::string& second) {
+    const auto render = [](const std::string& file) {
+      OutputOf("mutool draw -q -r 144 -c gray -F pgm -o " + file + ".pgm " + file);
+      return ReadFile(file + ".pgm");
+    };
+    constexpr size_t kWidth = 2 * 595;
+    const std::string a = render(first);
+    const std::string b = render(second);
+    if (a.size() != b.size() || a.size() < 100 * kWidth) return 255;
+    int largest = 0;
+    for (size_t i = 0; i + kWidth + 1 < a.size(); i += 2) {
+      int sum = 0;
+      for (const size_t at : {i, i + 1, i + kWidth, i + kWidth + 1}) sum += uint8_t(a[at]) - uint8_t(b[at]);
+      largest = std::max(largest, std::abs(sum) / 4);
+    }
+    return largest;
+  }
+};
+
+TEST_F(FieldAppearance, IsTheSameFlattened) {
+  makeGallery();
+  close();
+  const std::string flat = TestFile("flat.pdf");
+  start(flat);
+  makeGallery();
+  flattenAndClose();
+  EXPECT_EQ(pdf.TakeErrors(), "");
+  EXPECT_TRUE(IsValidPdf(path));
+  EXPECT_TRUE(IsValidPdf(flat));
+  EXPECT_LT(difference(path, flat), 64);
+  EXPECT_EQ(ReadFile(flat).find("/AcroForm"), std::string::npos);
+  for (const std::string& file : {path, flat}) {
+    EXPECT_EQ(OutputOf("qpdf --qdf " + file + " - | tr -d '\\0' | grep -ac 'secret\\|0073006500630072'"),
+              "0\n");
+  }
+}
+
+TEST_F(FieldAppearance, ShowsEveryScriptAndObeysNoCommand) {
+  rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/truetype/dejavu", false);
+  rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/truetype/droid", false);
+  const auto fill = [&] {
+    rbpdfSetTextFieldValueExW(pdf, text("a"), u"Καλημέρα κόσμε");
+    rbpdfSetTextFieldValueExW(pdf, text("b"), u"Съешь ещё булок");
+    rbpdfSetTextFieldValueExW(pdf, text("c"), u"吾輩は猫である");
+    rbpdfSetTextFieldValueExA(pdf, text("d"), "C:\\ul#\\np#\\BM[x] \x80");
+  };
+  fill();
+  close();
+  EXPECT_EQ(values(), ";a=Καλημέρα κόσμε;b=Съешь ещё булок;c=吾輩は猫である;d=C:\\ul#\\np#\\BM[x] €");
+  start(path);
+  fill();
+  flattenAndClose();
+  EXPECT_EQ(OutputOf("pdftotext -raw " + path + " -"),
+            "Καλημέρα κόσμε\nСъешь ещё булок\n吾輩は猫である\nC:\\ul#\\np#\\BM[x] €\n\f");
+  EXPECT_EQ(pdf.TakeErrors(), "");
+}
+
+TEST_F(FieldAppearance, IsFlattenedOnlyWhereItPrints) {
+  rbpdfSetTextFieldValueA(pdf, text("default"), nullptr, "default", taLeft);
+  rbpdfSetTextFieldValueExA(pdf, rbpdfCreateTextField(pdf, "cut", -1, false, 3, 50, nextY(), 99, 20),
+                            "12345");
+  for (const uint32_t flags : {uint32_t{ffHidden | ffPrint}, 0u}) {
+    const int32_t field = text(flags ? "hidden" : "screen");
+    rbpdfSetTextFieldValueExA(pdf, field, "unseen");
+    rbpdfSetFieldFlags(pdf, field, flags, true);
+  }
+  EXPECT_FALSE(rbpdfFlattenForm(pdf)) << "the page is open";
+  flattenAndClose();
+  EXPECT_EQ(OutputOf("pdftotext -raw " + path + " -"), "default\n123\n\f");
+}
+
+TEST_F(FieldAppearance, NamesItsFontInTheFormAndAmongThoseOfTheDocument) {
+  rbpdfSetFontA(pdf, "Courier", 0, 9, false, cp1252);
+  rbpdfSetCharacterSpacing(pdf, 1.5);
+  rbpdfSetTextScaling(pdf, 90);
+  const int32_t before = rbpdfEnumDocFonts(pdf, nullptr, nullptr);
+  text("spaced");
+  EXPECT_EQ(rbpdfEnumDocFonts(pdf, nullptr, nullptr), before + 1);
+  rbpdfChangeFontSize(pdf, 10);
+  box("box", "Yes", true);
+  close();
+  const std::string file = ReadFile(path);
+  for (const char* part : {"(/Cour 9 Tf 0 g 1.5 Tc 90 Tz)", "(/ZaDb 8.1 Tf 0 g)", "/DR<</Font<</Cour "}) {
+    EXPECT_NE(file.find(part), file.npos) << part;
+  }
+}
+
+TEST_F(FieldAppearance, OfAButtonImageFailsWithoutHarm) {
+  const int32_t button = rbpdfCreateButtonA(pdf, "b", "Caption", -1, 10, 10, 40, 8);
+  EXPECT_FALSE(rbpdfAddButtonImage(pdf, button, bsUp, "", "/no/such.png"));
+  EXPECT_FALSE(rbpdfAddButtonImage(pdf, button, 3, "", "/no/such.png"));
+  EXPECT_FALSE(rbpdfAddButtonImage(pdf, text("t"), bsUp, "", "/no/such.png"));
+  rbpdfSetFieldBorderStyle(pdf, button, bsBevelled);
+  EXPECT_FALSE(rbpdfAddButtonImage(pdf, button, bsUp, "", "/no/such.png"));
+  EXPECT_EQ(pdf.TakeErrors(),
+            "AddButtonImage: Cannot open file!\n"
+            "AddButtonImage: Enum constant is not defined!\n"
+            "AddButtonImage: Operation or property is not defined for the selected field type!\n"
+            "AddButtonImage: The field width or height is too small!\n");
+  close();
+  EXPECT_TRUE(IsValidPdf(path));
+}
+
+TEST(WidgetGeometry, FitsTheWholeOfATurnedAppearanceIntoItsRectangle) {
+  const DEDIRO::Matrix turned{1, 1, -1, 1, 0, 0};
+  const DEDIRO::Matrix placed = CalcAPMatrix({100, 100, 110, 110}, {0, 0, 10, 10}, turned);
+  EXPECT_EQ(mappedBox({0, 0, 10, 10}, turned * placed), (Box{100, 100, 110, 110}));
+}
+
+TEST(FlattenedAnnotations, AreThoseThatShowAndLeaveTheLinks) {
+  Instance instance;
+  Context context(instance, "FlattenAnnots");
+  ASSERT_EQ(createDocument(context, nullptr), 0);
+  CPDFPage& page = newPage(context);
+  const auto stamp = [&](double x, int32_t flags) -> CPDFBaseAnnot& {
+    auto& annotation = context.doc.annotations->AddAnnot<CPDFStampAnnot>();
+    annotation.rect = {x, 0, x + 10, 10};
+    annotation.flags = flags;
+    annotation.appearance = &newTemplate(context, {10, 10, 30, 30});
+    page.AddAnnot(annotation);
+    return annotation;
+  };
+  stamp(100, afPrint);
+  stamp(200, afNone);
+  stamp(300, afNoView);
+  stamp(400, afPrint | afHidden);
+  stamp(500, afPrint).ClearInUse();
+  page.AddAnnot(context.doc.annotations->AddAnnot<CPDFLinkAnnot>(atWebLink));
+
+  EXPECT_EQ(flattenAnnots(context, affUseViewState | affMarkupAnnots), 1);
+  const std::string content(reinterpret_cast<const char*>(page.content.GetBuffer()),
+                            page.content.GetMemSize());
+  for (const int x : {95, 195, 295, 395, 495}) {
+    EXPECT_EQ(content.find("0.5 0 0 0.5 " + std::to_string(x) + " -5 cm") != content.npos, x < 200)
+        << content;
+  }
+  EXPECT_EQ(flattenAnnots(context, affNone), 0);
+  EXPECT_TRUE(page.annots.empty());
+}
+
+}  // namespace
