@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "document/context.h"
+#include "document/state/resources.h"
 #include "import/document/shared_streams.h"
 #include "import/resources/functions.h"
 #include "import/resources/required.h"
@@ -28,10 +29,6 @@ constexpr std::string_view kFamilies[] = {"/DeviceRGB", "/DeviceCMYK", "/DeviceG
                                           "/Indexed",   "/Separation", "/DeviceN",    "/CalCMYK"};
 constexpr int32_t kCalCMYK = 11;  // never defined: readers take it for DeviceCMYK
 
-struct DeviceSpaces {
-  std::array<IPDFColorSpace*, 3> byKind{};
-};
-
 OwnedSpace makeDeviceSpace(int32_t kind) {
   if (kind == esDeviceRGB) return std::make_unique<CRGBColorSpace>();
   if (kind == esDeviceGray) return std::make_unique<CGrayColorSpace>();
@@ -39,15 +36,10 @@ OwnedSpace makeDeviceSpace(int32_t kind) {
 }
 
 IPDFColorSpace* deviceSpace(Import& import, int32_t kind) {
-  IPDFColorSpace*& space = import.State<DeviceSpaces>().byKind[static_cast<size_t>(kind)];
-  if (!space) space = import.context.doc.Create<OwnedSpace>(makeDeviceSpace(kind)).get();
-  return space;
+  return &import.context.doc.resources->DeviceSpace(kind);
 }
 
 IPDFColorSpace* addSpace(Import& import, OwnedSpace space) {
-  // A space whose function the engine cannot evaluate is passed on all the same; converting its colours asks
-  // again and gets the error.
-  static_cast<void>(space->Validate());
   return import.context.doc.colorSpaces.emplace_back(std::move(space)).get();
 }
 

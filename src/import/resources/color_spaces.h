@@ -1,5 +1,5 @@
 // The colour spaces of an input. They keep all that they carry, profiles and tables decoded, and get a handle
-// in the document. Nothing is converted.
+// in the document. Whoever converts their colours validates them first (validateColorSpaces).
 #pragma once
 
 #include <vector>

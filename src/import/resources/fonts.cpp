@@ -176,7 +176,7 @@ CPDFCIDFontBase* readCIDFont(Import& import, const Value& value) {
   require(record.isTrueType || dict["/Subtype"].IsName("/CIDFontType0"), kUnknownFont);
   dict["/BaseFont"].Get(record.baseFont);
   if (dict.Has("/CIDSystemInfo")) record.systemInfo = readCIDSystemInfo(dict["/CIDSystemInfo"]);
-  if (record.isTrueType) record.cidToGIDMap = readPlainStream(import, dict["/CIDToGIDMap"]);
+  record.cidToGIDMap = readPlainStream(import, dict["/CIDToGIDMap"]);
   dict["/DW"].Get(record.defaultWidth);
   readOptional(dict["/DW2"], record.defaultVertical, kObjectNumberTooLarge);
   record.widths = readCIDWidths(dict["/W"]);

@@ -29,7 +29,7 @@ struct TImportedCIDFontRecord {
   bool isTrueType = false;  // a /CIDFontType2
   TPDFName baseFont;
   TCIDSystemInfo systemInfo;
-  CPDFStreamObj* cidToGIDMap = nullptr;
+  CPDFStreamObj* cidToGIDMap = nullptr;      // readers follow it for CFF programs too
   CPDFFontDescriptor* descriptor = nullptr;  // required
   float defaultWidth = 1000;
   std::vector<float> defaultVertical;  // /DW2: origin and advance
