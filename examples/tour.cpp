@@ -147,6 +147,60 @@ void drawingPage(script::Value& pdf) {
   pdf.call("EndPage");
 }
 
+// Commands in the text change font and colour and make lists.
+void paragraphPage(script::Value& pdf) {
+  constexpr int kJustified = 3;
+  pdf.call("Append");
+  heading(pdf, "Formatted text");
+  pdf.call("SetFont", "Times", 0, 13.0, false, 2);
+  pdf.call("SetLeading", 17.0);
+  pdf.call(
+      "WriteFTextEx", 50.0, 735.0, 495.0, 680.0, kJustified,
+      R"(Paragraphs are broken into lines at spaces and hyphens, justified or aligned, and continued on the )"
+      R"(next page when their rectangle is full. A word can be \FT[Times-Bold]bold\FT[Times-Roman], )"
+      R"(\FC[2130160]coloured\FC[4202512], \ul#underlined\ul# or \st#struck out\st#, all in one call.)"
+      R"(\LI[15,1001]Lists have numbers or bullets, and an item of several lines keeps its indent from the )"
+      R"(first of them to the last.\LI[5,1001]They nest six levels deep.\EL#\EL#)"
+      R"(\ce#\FT[Times-Italic]And this line stands in the middle.)");
+  pdf.call("EndPage");
+}
+
+void formPage(script::Value& pdf) {
+  constexpr int kTopLevel = -1, kCircle = 1, kBevelled = 1;
+  constexpr double kLeft = 170;
+  pdf.call("Append");
+  heading(pdf, "A form to fill in");
+  pdf.call("SetFont", "Helvetica", 0, 12.0, false, 2);
+  pdf.call("SetLineWidth", 1.0);
+  pdf.call("SetFieldBackColor", kPaper);
+  pdf.call("SetFieldBorderColor", kBlue);
+  double y = 740;
+  const auto label = [&](const char* text) {
+    y -= 36;
+    pdf.call("WriteText", 50.0, y + 7, text);
+  };
+
+  label("Name");
+  pdf.call("SetTextFieldValueEx",
+           pdf.call("CreateTextField", "name", kTopLevel, false, 0, kLeft, y, 250.0, 22.0), "Zoë Müller");
+  label("Country");
+  const script::Value country = pdf.call("CreateComboBox", "country", true, kTopLevel, kLeft, y, 250.0, 22.0);
+  for (const std::string name : {"Norway", "Chile", "Japan"})
+    pdf.call("AddValToChoiceField", country, "", name, name == "Japan");
+  label("Newsletter");
+  pdf.call("CreateCheckBox", "newsletter", "Yes", true, kTopLevel, kLeft, y, 22.0, 22.0);
+  label("Small, medium, large");
+  pdf.call("SetCheckBoxChar", kCircle);
+  const script::Value size =
+      pdf.call("CreateRadioButton", "size", "S", false, kTopLevel, kLeft, y, 22.0, 22.0);
+  pdf.call("CreateCheckBox", "", "M", true, size, kLeft + 32, y, 22.0, 22.0);
+  pdf.call("CreateCheckBox", "", "L", false, size, kLeft + 64, y, 22.0, 22.0);
+  pdf.call("SetBorderStyle", kBevelled);
+  pdf.call("CreateButton", "send", "Send", kTopLevel, kLeft, y - 46, 90.0, 26.0);
+  pdf.call("SetBorderStyle", 0);
+  pdf.call("EndPage");
+}
+
 std::string besideProgram(const std::string& program, const char* file) {
   return program.substr(0, program.rfind('/') + 1) + file;
 }
@@ -164,9 +218,11 @@ int main(int count, char** arguments) try {
                                                   }}});
   pdf.call("CreateNewPDF", script::file(path));
   textPage(pdf);
+  paragraphPage(pdf);
   fontPage(pdf);
   drawingPage(pdf);
   picturePage(pdf);
+  formPage(pdf);
   if (!pdf.call("CloseFile").boolean() || failed) return EXIT_FAILURE;
   std::printf("The tour stands in %s\n", path.c_str());
   return EXIT_SUCCESS;

@@ -322,7 +322,9 @@ double IFont::measureText(Text text, const TextSpacing& spacing) {
 
 bool IFont::HasCharacter(char32_t character) const {
   if (character <= kSpace || metrics_.symbolic) return true;
-  return IsCIDFont() ? glyphOfKey(character).has_value() : codes_.UnicodeToCode(character).has_value();
+  if (IsCIDFont()) return glyphOfKey(character).has_value();
+  const auto code = codes_.UnicodeToCode(character);
+  return code && (!IsImported() || widths_[*code] > 0);
 }
 
 double IFont::GetTextWidth(std::string_view text, const TextSpacing& spacing) {

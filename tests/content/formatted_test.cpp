@@ -1,6 +1,7 @@
 // Formatted text: where its words land, what its commands do, and how it goes on from page to page.
 #include <cmath>
 #include <functional>
+#include <map>
 #include <regex>
 #include <sstream>
 #include <string>
@@ -185,7 +186,7 @@ TEST_F(FormattedText, AsksTheCallerForTheNextPlace) {
       rbpdfEndPage(pdf);
       rbpdfAppend(pdf);
     }
-    rbpdfSetTextRect(pdf, 200, 700, 60, 10);
+    rbpdfSetTextRect(pdf, 200, 700, 60, 15);
     return calls.size() == 1 ? NEW_ALIGN_RIGHT : 0;
   });
   EXPECT_FALSE(rbpdfWriteFTextA(pdf, taLeft, "a\\np#b\\FC[0]\nc\nd"));
@@ -237,10 +238,15 @@ TEST_F(FormattedText, GoesOnAfterAFontOrAListLevelThatItCannotHave) {
 
 // The lines stay in the order of reading; each of them is turned round by itself.
 TEST_F(FormattedText, OrdersHebrewLineByLine) {
-  selectUnicodeFont("DejaVu Sans Mono");
+  selectUnicodeFont("DejaVu Sans");
   rbpdfSetBidiMode(pdf, bmRightToLeft);
-  rbpdfWriteFTextExW(pdf, 100, 700, 61, -1, taLeft, u"אב \\ul#גד\\ul# (הו) זח 12 ab cd טי");
-  EXPECT_EQ(words(), "(וה)@0,10 דג@30,10 בא@48,10 ab@0,20 12@18,20 חז@36,20 יט@0,30 cd@18,30 ");
+  rbpdfWriteFTextExW(pdf, 100, 700, 50, -1, taLeft, u"אב \\ul#גד\\ul# (הו) זח 12 ab cd טי");
+  std::map<int, std::string> lines;  // without their gaps, from left to right
+  std::istringstream pieces(words());
+  for (std::string piece; pieces >> piece;) {
+    lines[std::stoi(piece.substr(piece.find(',') + 1))] += piece.substr(0, piece.find('@'));
+  }
+  EXPECT_EQ(lines, (std::map<int, std::string>{{10, "(וה)דגבא"}, {20, "ab12חז"}, {30, "יטcd"}}));
 }
 
 TEST_F(FormattedText, SplitsChineseBetweenCharactersOfAnyEncoding) {

@@ -1,4 +1,5 @@
 // What fields look like, in a viewer and flattened.
+#include <algorithm>
 #include <fstream>
 #include <string>
 
@@ -19,11 +20,11 @@ class FieldAppearance : public FormTest {
   // A column for each border style, a row for each kind of field.
   void makeGallery() {
     const std::string icon = TestFile("icon.ppm");
-    std::ofstream(icon) << "P3 2 1 255 255 128 0 0 128 255\n";
+    std::ofstream(icon) << "P3 2 1 255 255 128 0 255 200 0\n";
     rbpdfSetPageCoords(pdf, pcTopDown);
     for (int32_t style = bsSolid; style <= bsDashed; ++style) {
       rbpdfSetBorderStyle(pdf, style);
-      rbpdfSetFieldBackColor(pdf, style % 2 ? 0xE0D0C0 : NO_COLOR);
+      rbpdfSetFieldBackColor(pdf, style % 2 ? 0xE0D0C0u : uint32_t{NO_COLOR});
       rbpdfSetFieldTextColor(pdf, style == bsInset ? 0x0000A0 : 0);
       rbpdfSetLineWidth(pdf, style == bsInset ? 2 : 1);
       rbpdfSetFontA(pdf, style < bsUnderline ? "Helvetica" : "Times", 0, style % 2 ? 1 : 10, false, cp1252);
@@ -174,6 +175,30 @@ TEST_F(FieldAppearance, OfAButtonImageFailsWithoutHarm) {
             "AddButtonImage: The field width or height is too small!\n");
   close();
   EXPECT_TRUE(IsValidPdf(path));
+}
+
+// The field has the background and the size of a rectangle that is drawn on the page of another file.
+TEST_F(FieldAppearance, LiesWhereARectangleIsDrawnOnATurnedPage) {
+  const std::string drawn = TestFile("drawn.pdf");
+  rbpdfFreePDF(pdf);
+  const auto bounds = [](const std::string& file) {
+    return OutputOf("gs -q -dNOPAUSE -dBATCH -sDEVICE=bbox " + file + " 2>&1 | grep %%Bound");
+  };
+  for (const std::string& file : {path, drawn}) {
+    rbpdfCreateNewPDFWfile(pdf, file.c_str());
+    rbpdfSetFieldBackColor(pdf, 0);
+    for (int page = 0; page < 8; ++page) {
+      rbpdfAppend(pdf);
+      rbpdfSetPageCoords(pdf, page % 2);
+      rbpdfSetOrientationEx(pdf, page / 2 * 90);
+      if (file == path) rbpdfCreateTextField(pdf, "t", -1, false, 0, 100.5, 50.5, 80, 20);
+      if (file == drawn) rbpdfRectangle(pdf, 100.5, 50.5, 80, 20, fmFill);
+      rbpdfEndPage(pdf);
+    }
+    ASSERT_TRUE(rbpdfCloseFile(pdf));
+  }
+  EXPECT_EQ(bounds(path), bounds(drawn));
+  EXPECT_EQ(std::ranges::count(bounds(path), '\n'), 8);
 }
 
 TEST(WidgetGeometry, FitsTheWholeOfATurnedAppearanceIntoItsRectangle) {

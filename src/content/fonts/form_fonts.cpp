@@ -65,6 +65,10 @@ ptrdiff_t countMissing(const IFont& font, const std::u32string& characters) {
   return std::ranges::count_if(characters, [&](char32_t character) { return !font.HasCharacter(character); });
 }
 
+// "ABCDEF+Name". A subset has the glyphs of some old text only, often under codes of its own.
+constexpr size_t kSubsetTag = 7;
+bool isSubset(const IFont& font) { return font.GetBaseFont().find('+') == kSubsetTag - 1; }
+
 IFont& required(IFont* font) {
   if (!font) throw DEDIRO::CDrvException(kFontNotFound);
   return *font;
@@ -103,14 +107,20 @@ IFont& checkMarkFont(Context& context) {
 IFont& fontForText(Context& context, IFont& font, std::u16string_view text) {
   const std::u32string characters = DRV_FONT::Utf16ToUtf32(text);
   IFont* best = &font;
-  ptrdiff_t missing = countMissing(font, characters);
+  if (font.IsImported() && !text.empty() && (isSubset(font) || countMissing(font, characters) > 0)) {
+    const std::string_view name =
+        std::string_view(font.GetBaseFont()).substr(isSubset(font) ? kSubsetTag : 0);
+    best = FindSubstituteFont(context, name, font.GetStyle(), cp1252);
+    if (!best) best = &defaultFormFont(context);
+  }
+  ptrdiff_t missing = countMissing(*best, characters);
   const auto consider = [&](std::u16string_view family) {
     IFont* other = missing > 0 && !family.empty() ? unicodeFont(context, family, font.GetStyle()) : nullptr;
     if (!other || countMissing(*other, characters) >= missing) return;
     best = other;
     missing = countMissing(*other, characters);
   };
-  consider(font.GetFamilyName());
+  consider(best->GetFamilyName());
   for (const std::u16string_view family : kWideFamilies) consider(family);
   return *best;
 }

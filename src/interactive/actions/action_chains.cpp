@@ -40,7 +40,7 @@ int32_t appendToChain(CPDFAction*& first, CPDFAction& action) {
   }
   ActionSet appended;
   for (const CPDFAction* each = &action; each && appended.insert(each).second; each = each->next) {
-    if (chain.contains(each)) return kSameAction;
+    if (chain.contains(each) || &each->next == end) return kSameAction;
   }
   *end = &action;
   return 0;
