@@ -62,7 +62,9 @@ int32_t rbpdfMultiplyMatrix(const TPDFMatrix* second, const TPDFMatrix* first, T
 // On fields: by an address from the Kids or the Parent of a record. 0 where no field lives.
 int32_t rbpdfGetFieldExKid(const void* kid, TPDFFieldEx* record);
 
-// On the content of pages.
+// On the content of pages. As rbpdfTranslateString, for the text of the record; 0 when `capacity` is less
+// than its TextLen.
+int32_t rbpdfTranslateString2(const TPDFStack* stack, char16_t* text, uint32_t capacity);
 
 }  // namespace Vidudi::api
 

@@ -127,6 +127,7 @@ int32_t openCanvas(Context& context, CPDFPage& page) {
   if (const int32_t code = encloseContent(page.content); code < 0) return code;
   auto writer = std::make_unique<CContentWriter>(page, doc.gState);
   writer->SetStructure(&*doc.structure);
+  writer->BeginEdition();
   OpenCanvas canvas = presentCanvas(doc);
   canvas.page = &page;
   canvas.writer = writer.get();

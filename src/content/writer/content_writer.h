@@ -140,6 +140,9 @@ class CContentWriter : public PageWriter {
   void ResetState() { emitted_ = {}; }
   // For content that somebody else has replaced: also forgets what is held back, and all that is open.
   void StartOver();
+  // Tells this content from all others, and from what it was before it was opened or replaced. Never 0.
+  uint64_t GetEdition() const { return edition_; }
+  void BeginEdition();
   // The content takes its colours from where it is painted, as an uncoloured pattern does.
   void InheritColors() { inheritsColors_ = true; }
 
@@ -228,6 +231,7 @@ class CContentWriter : public PageWriter {
   std::vector<TEmittedState> savedStates_;
   LineStyle wantedStyle_;  // a member, so that its dashes need no new memory for each line
   bool inheritsColors_ = false;
+  uint64_t edition_ = 0;
 
   const StructureState* structure_ = nullptr;  // its tree may come and go
   uint32_t openTags_ = 0;

@@ -1,4 +1,5 @@
 // Images, templates and shadings; layers and tags.
+#include <atomic>
 #include <string>
 
 #include "content/writer/content_writer.h"
@@ -128,7 +129,13 @@ void CContentWriter::endLine() {
   if (!content.empty() && content.back() != '\n') out_.Write("\n");
 }
 
+void CContentWriter::BeginEdition() {
+  static std::atomic<uint64_t> last = 0;
+  edition_ = ++last;
+}
+
 void CContentWriter::StartOver() {
+  BeginEdition();
   dropPath();
   clip_.Truncate(0);
   text_.Truncate(0);

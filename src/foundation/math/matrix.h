@@ -17,6 +17,12 @@ struct Matrix {
   Point apply(double x, double y) const { return {a * x + c * y + e, b * x + d * y + f}; }
   // The length of a unit diagonal after the transformation: the factor for line widths and dashes.
   double scale() const { return std::hypot(a + c, b + d) * 0.7071067811865476; }
+  // The way back; the identity for a matrix that flattens the plane.
+  Matrix inverse() const {
+    const double det = a * d - b * c;
+    if (det == 0) return {};
+    return {d / det, -b / det, -c / det, a / det, (c * f - d * e) / det, (b * e - a * f) / det};
+  }
   bool operator==(const Matrix&) const = default;
 };
 

@@ -33,6 +33,7 @@ class PageResources {
   void RemoveResource(const DEDIRO::CBaseResource& resource);
   void ClearResources();
 
+  bool HasResources() const { return kinds_ != 0; }
   // Whether a resource of this kind was ever registered.
   bool Uses(DEDIRO::ResourceKind kind) const { return kinds_ >> static_cast<int>(kind) & 1; }
   // The next resource of the kind that is in use; null behind the last one. `place` starts at 0.

@@ -3,6 +3,7 @@
 #include "api/rbpdf.h"
 #include "plugin/array_conversions.h"
 #include "plugin/classes/color_classes.h"
+#include "plugin/classes/content_classes.h"
 #include "plugin/classes/font_classes.h"
 #include "plugin/method_table.h"
 
@@ -46,14 +47,33 @@ HostString* translateRawCode(intptr_t font, HostString* text, double* width, boo
   return BuildHostStringUTF16({units, count}).release();
 }
 
+// One code can stand for several characters: where the room was too small, the engine tells how much it
+// needs.
+template <typename Translate>
+HostString* translated(size_t codes, Translate translate) {
+  std::u16string units(codes, u'\0');
+  const auto run = [&] {
+    return static_cast<size_t>(translate(units.data(), static_cast<uint32_t>(units.size())));
+  };
+  units.resize(run());
+  if (units.size() > codes) run();
+  return BuildHostStringUTF16(units).release();
+}
+
 HostString* translateString(intptr_t font, HostString* text, intptr_t) {
   const StringArg codes(text);
-  std::u16string units(4 * codes.GetRawLength(), u'\0');
-  const int32_t count =
-      rbpdfTranslateString(fontAt(font), codes.GetRaw(), static_cast<uint32_t>(codes.GetRawLength()),
-                           units.data(), static_cast<uint32_t>(units.size()));
-  units.resize(std::min<size_t>(units.size(), static_cast<size_t>(count)));
-  return BuildHostStringUTF16(units).release();
+  const auto length = static_cast<uint32_t>(codes.GetRawLength());
+  return translated(length, [&](char16_t* units, uint32_t room) {
+    return rbpdfTranslateString(fontAt(font), codes.GetRaw(), length, units, room);
+  });
+}
+
+HostString* translateStack(HostObject* object, intptr_t) {
+  const Vidudi::TPDFStack* stack = stackOf(object);
+  if (!stack) return nullptr;
+  return translated(stack->TextLen, [&](char16_t* units, uint32_t room) {
+    return rbpdfTranslateString2(stack, units, room);
+  });
 }
 
 // Only the name of a family is given.
@@ -120,6 +140,7 @@ std::vector<MethodDefinition> sharedMethods = {
         "CharSpacing as double, WordSpacing as double, TextScale as double) as string",
         &translateRawCode),
     SHARED("TranslateString(IFont as integer, text as string, flags as integer) as string", &translateString),
+    SHARED("TranslateString(stack as VidudiPDFStackVeva, flags as integer) as string", &translateStack),
     SHARED(
         "BuildFamilyNameAndStyle(IFont as integer, byref name as string, byref style as integer) as boolean",
         &buildFamilyNameAndStyle),

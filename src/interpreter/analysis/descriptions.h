@@ -1,0 +1,43 @@
+// Fonts, graphics states and images as the callbacks of a parse receive them.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "fontdriver/font.h"
+#include "objects/graphics/ext_gstate.h"
+#include "objects/image/image.h"
+#include "public/records/interpreter.h"
+
+namespace Vidudi {
+
+struct FontDescription {
+  std::string name;
+  uint32_t style = 0;
+  bool isEmbedded = false;
+};
+FontDescription describeFont(const DRV_FONT::IFont& font);
+
+// Points into the state.
+TPDFExtGState2 describeExtGState(const CPDFExtGState& state);
+
+// Owns the bytes that the record points to, so that they outlast whatever a callback does with the document.
+class ImageDescription {
+ public:
+  // Throws CDrvException.
+  ImageDescription(CPDFImage& image, uint32_t flags);
+  ImageDescription(const ImageDescription&) = delete;
+  ImageDescription& operator=(const ImageDescription&) = delete;
+  ~ImageDescription();
+
+  TPDFImage record;
+
+ private:
+  void keep(const uint8_t*& bytes, size_t size);
+
+  CPDFImage& image_;
+  std::vector<DEDIRO::Bytes> kept_;
+};
+
+}  // namespace Vidudi

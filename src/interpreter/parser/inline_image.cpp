@@ -1,0 +1,329 @@
+// Images that stand in the content itself: "BI", their keys, "ID", their data, "EI".
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "foundation/filters/filters.h"
+#include "images/formats/ccitt.h"
+#include "interpreter/parser/content_parser.h"
+#include "interpreter/parser/repairs.h"
+#include "objects/color/color_space_special.h"
+
+namespace Vidudi {
+
+using namespace DEDIRO;
+
+namespace {
+
+// Names have a short form in inline images.
+template <class Value>
+struct Named {
+  std::string_view name;
+  std::string_view abbreviation;
+  Value value;
+};
+
+template <class Value, size_t count>
+std::optional<Value> findNamed(const Named<Value> (&table)[count], std::string_view name) {
+  for (const Named<Value>& entry : table) {
+    if (!name.empty() && (name == entry.name || name == entry.abbreviation)) return entry.value;
+  }
+  return std::nullopt;
+}
+
+constexpr Named<uint32_t> kFilters[] = {
+    {"/ASCII85Decode", "/A85", dfASCII85Decode},
+    {"/ASCIIHexDecode", "/AHx", dfASCIIHexDecode},
+    {"/CCITTFaxDecode", "/CCF", dfCCITTFaxDecode},
+    {"/DCTDecode", "/DCT", dfDCTDecode},
+    {"/FlateDecode", "/Fl", dfFlateDecode},
+    {"/JBIG2Decode", "", dfJBIG2Decode},
+    {"/JPXDecode", "", dfJPXDecode},
+    {"/LZWDecode", "/LZW", dfLZWDecode},
+    {"/RunLengthDecode", "/RL", dfRunLengthDecode},
+    {"/Crypt", "", dfNone},
+};
+
+constexpr Named<int32_t> kSpaces[] = {
+    {"/DeviceGray", "/G", esDeviceGray},
+    {"/DeviceRGB", "/RGB", esDeviceRGB},
+    {"/DeviceCMYK", "/CMYK", esDeviceCMYK},
+    {"/Indexed", "/I", esIndexed},
+};
+
+constexpr Named<uint32_t TDecodeParms::*> kParmNumbers[] = {
+    {"/BitsPerComponent", "", &TDecodeParms::bitsPerComponent},
+    {"/Colors", "", &TDecodeParms::colors},
+    {"/ColorTransform", "", &TDecodeParms::colorTransform},
+    {"/Columns", "", &TDecodeParms::columns},
+    {"/DamagedRowsBeforeError", "", &TDecodeParms::damagedRowsBeforeError},
+    {"/EarlyChange", "", &TDecodeParms::earlyChange},
+    {"/Predictor", "", &TDecodeParms::predictor},
+    {"/Rows", "", &TDecodeParms::rows},
+};
+
+constexpr Named<bool TDecodeParms::*> kParmFlags[] = {
+    {"/BlackIs1", "", &TDecodeParms::blackIs1},
+    {"/EncodedByteAlign", "", &TDecodeParms::encodedByteAlign},
+    {"/EndOfBlock", "", &TDecodeParms::endOfBlock},
+    {"/EndOfLine", "", &TDecodeParms::endOfLine},
+};
+
+std::string_view readWord(ContentTokenizer& tokens) { return tokens.Text(tokens.ReadWord()); }
+bool readFlag(ContentTokenizer& tokens) { return readWord(tokens) == "true"; }
+
+int32_t readInteger(ContentTokenizer& tokens, double least = 0) {
+  if (!startsNumber(tokens.Peek())) return 0;
+  return static_cast<int32_t>(std::clamp<double>(tokens.ReadNumber(), least, INT32_MAX));
+}
+
+TDecodeParms readParms(ContentTokenizer& tokens) {
+  TDecodeParms parms;
+  tokens.Advance(2);
+  for (tokens.SkipSpaceAndComments(); tokens.Peek() == '/'; tokens.SkipSpaceAndComments()) {
+    const std::string_view key = readWord(tokens);
+    if (const auto number = findNamed(kParmNumbers, key)) {
+      parms.** number = static_cast<uint32_t>(readInteger(tokens));
+    } else if (const auto flag = findNamed(kParmFlags, key)) {
+      parms.** flag = readFlag(tokens);
+    } else if (key == "/K") {
+      parms.k = readInteger(tokens, INT32_MIN);
+    } else {
+      tokens.SkipValue();
+    }
+  }
+  return parms;
+}
+
+// "EI" may follow the data at once. Further on, where the two letters can be chance, it has to be a word.
+size_t findEndOfImage(std::span<const uint8_t> rest) {
+  for (size_t at = 0; at + 2 <= rest.size(); ++at) {
+    if (rest[at] != 'E' || rest[at + 1] != 'I') continue;
+    const bool endsWord = at + 2 == rest.size() || isPlainSpace(rest[at + 2]) || IsDelimiter(rest[at + 2]);
+    if (at == 0 || (isPlainSpace(rest[at - 1]) && endsWord)) return at;
+  }
+  return rest.size();
+}
+
+}  // namespace
+
+// Reads one image, and owns it and its colour space for the time of the event. Throws CDrvException.
+class CContentParser::InlineImageReader {
+ public:
+  explicit InlineImageReader(CContentParser& parser) : parser_(parser), tokens_(parser.tokens_) {
+    image_.isDictionary = true;
+    image_.colorSpace = &gray_;
+  }
+
+  CPDFImage& Read() {
+    readKeys();
+    describe();
+    const size_t length = image_.filters.empty() ? rawLength() : encodedLength();
+    takeData(length);
+    return image_;
+  }
+
+ private:
+  using KeyReader = void (InlineImageReader::*)();
+
+  void readKeys() {
+    static constexpr Named<KeyReader> kKeys[] = {
+        {"/BitsPerComponent", "/BPC", &InlineImageReader::readDepth},
+        {"/BitsPerSample", "", &InlineImageReader::readDepth},
+        {"/ColorSpace", "/CS", &InlineImageReader::readColorSpace},
+        {"/Decode", "/D", &InlineImageReader::readDecode},
+        {"/DecodeParms", "/DP", &InlineImageReader::noteDecodeParms},
+        {"/Filter", "/F", &InlineImageReader::readFilters},
+        {"/Height", "/H", &InlineImageReader::readHeight},
+        {"/ImageMask", "/IM", &InlineImageReader::readMaskFlag},
+        {"/Intent", "", &InlineImageReader::readIntent},
+        {"/Interpolate", "/I", &InlineImageReader::readInterpolate},
+        {"/Width", "/W", &InlineImageReader::readWidth},
+    };
+    for (tokens_.SkipSpaceAndComments(); tokens_.Peek() != 'I'; tokens_.SkipSpaceAndComments()) {
+      if (tokens_.AtEnd()) throw CDrvException(kImageReadError);
+      if (tokens_.Peek() != '/') {
+        tokens_.Advance(1);
+        continue;
+      }
+      keyStart_ = tokens_.Offset();
+      if (const auto reader = findNamed(kKeys, readWord(tokens_))) {
+        (this->**reader)();
+      } else {
+        tokens_.SkipValue();
+      }
+    }
+    if (tokens_.Peek(1) != 'D') throw CDrvException(kInvalidOperators);
+    tokens_.Advance(3);  // with the one byte of white space
+  }
+
+  void readDepth() {
+    if (!IsDigit(tokens_.Peek())) throw CDrvException(kInvalidOperators);
+    bits_ = static_cast<uint16_t>(std::clamp(readInteger(tokens_), 1, UINT8_MAX));
+  }
+  void readWidth() { width_ = readSize(); }
+  void readHeight() { height_ = readSize(); }
+  void readMaskFlag() { isMask_ = readFlag(tokens_); }
+  void readIntent() { image_.intent = findIntent(readWord(tokens_)).value_or(riNone); }
+
+  // Some readers refuse a size with a fraction, so that is taken out.
+  int32_t readSize() {
+    ByteRange fraction = {tokens_.Offset()};
+    while (IsDigit(tokens_.Peek(fraction.start - tokens_.Offset()))) ++fraction.start;
+    if (tokens_.Peek(fraction.start - tokens_.Offset()) == '.') {
+      fraction.end = fraction.start + 1;
+      while (IsDigit(tokens_.Peek(fraction.end - tokens_.Offset()))) ++fraction.end;
+      overwrite(parser_.stream_, fraction, "");
+      parser_.refreshBuffer();
+    }
+    return readInteger(tokens_);
+  }
+
+  void readInterpolate() {
+    image_.interpolate = readFlag(tokens_);
+    if (!(parser_.flags_ & cpCommentInterpolate)) return;
+    image_.interpolate = false;
+    commentOut(parser_.stream_, {keyStart_, tokens_.Offset()});
+    parser_.refreshBuffer();
+  }
+
+  void readDecode() {
+    image_.decode.clear();
+    tokens_.Accept('[');
+    while (startsNumber(tokens_.Peek())) image_.decode.push_back(narrowOperand(tokens_.ReadNumber()));
+  }
+
+  IPDFColorSpace* deviceSpace(std::optional<int32_t> kind) {
+    if (kind == esDeviceGray) return &gray_;
+    if (kind == esDeviceRGB) return &rgb_;
+    return kind == esDeviceCMYK ? &cmyk_ : nullptr;
+  }
+
+  void readColorSpace() {
+    tokens_.Accept('[');
+    const std::string_view name = readWord(tokens_);
+    const std::optional<int32_t> kind = findNamed(kSpaces, name);
+    if (kind == esIndexed) return readIndexedSpace();
+    image_.colorSpace =
+        kind ? deviceSpace(kind)
+             : dynamic_cast<IPDFColorSpace*>(parser_.findResource(ResourceKind::ColorSpace, name));
+    if (!image_.colorSpace) throw CDrvException(kBadInlineColorSpace);
+  }
+
+  void readIndexedSpace() {
+    CIndexedColorSpace& indexed = indexed_.emplace();
+    IPDFColorSpace* base = deviceSpace(findNamed(kSpaces, readWord(tokens_)));
+    if (!base || !IsDigit(tokens_.Peek()) || indexed.SetBase(base) < 0) {
+      throw CDrvException(kBadInlineColorSpace);
+    }
+    indexed.hival = readInteger(tokens_);
+    if (indexed.hival > UINT8_MAX || (tokens_.Peek() != '(' && tokens_.Peek() != '<')) {
+      throw CDrvException(kBadInlineColorSpace);
+    }
+    std::string colors;
+    tokens_.ReadString(colors);
+    colors.resize(static_cast<size_t>(indexed.hival + 1) * base->GetNumComponents());
+    const int32_t code = indexed.SetLookup({reinterpret_cast<const uint8_t*>(colors.data()), colors.size()});
+    if (code < 0) throw CDrvException(code);
+    image_.colorSpace = &indexed;
+  }
+
+  void readFilters() {
+    constexpr size_t kMostFilters = 8;
+    const bool isArray = tokens_.Accept('[');
+    while (tokens_.Peek() == '/') {
+      const std::optional<uint32_t> filter = findNamed(kFilters, readWord(tokens_));
+      if (!filter || image_.filters.size() == kMostFilters) throw CDrvException(kUnknownImageFilter);
+      image_.filters.push_back({*filter});
+      if (!isArray) return;
+    }
+  }
+
+  // The parameters may stand in front of their filters.
+  void noteDecodeParms() {
+    parmsPlace_ = tokens_.Offset();
+    tokens_.SkipValue();
+  }
+
+  void readDecodeParms() {
+    ContentTokenizer values = tokens_;
+    values.MoveTo(*parmsPlace_);
+    const bool isArray = values.Accept('[');
+    for (TFilterEntry& entry : image_.filters) {
+      if (entry.filter == dfJBIG2Decode) throw CDrvException(kUnknownConstant);
+      if (ContentTokenizer parms = values; parms.Peek() == '<') entry.parms = readParms(parms);
+      if (!isArray && (entry.filter == dfASCII85Decode || entry.filter == dfASCIIHexDecode)) continue;
+      values.SkipValue();
+      if (!isArray || values.Peek() == ']') return;
+    }
+  }
+
+  void describe() {
+    if (width_ == 0 || height_ == 0) throw CDrvException(kImageReadError);
+    if (parmsPlace_) readDecodeParms();
+    std::erase_if(image_.filters, [](const TFilterEntry& entry) { return entry.filter == dfNone; });
+    image_.hasTransparentColor = isMask_;
+    image_.SetImageSize(static_cast<uint32_t>(width_), static_cast<uint32_t>(height_), bits_);
+    if (image_.hasTransparentColor) image_.colorSpace = nullptr;
+  }
+
+  uint64_t bitsPerPixel() const {
+    return bits_ * (image_.colorSpace ? uint64_t{image_.colorSpace->GetNumComponents()} : 1);
+  }
+
+  size_t rawLength() const {
+    const uint64_t row = (bitsPerPixel() * static_cast<uint64_t>(width_) + 7) / 8;
+    const uint64_t rows = static_cast<uint64_t>(height_), available = tokens_.Rest().size();
+    if (row > available / rows || row * rows == available) throw CDrvException(kImageReadError);
+    return row * rows;
+  }
+
+  // Only the first filter can tell where the data ends; 0 when it cannot.
+  size_t encodedLength() const {
+    TFilterList first = {image_.filters.front()};
+    TDecodeData record;
+    record.data = tokens_.Rest();
+    if (first[0].filter == dfCCITTFaxDecode) {
+      record.bitsPerPixel = 1;
+      record.width = width_;
+      record.height = height_;
+    }
+    const int64_t used = DecodeFilters(record, 0, first, true, {.ccitt = &DecodeCCITTFilter});
+    if (used < 0) throw CDrvException(static_cast<int32_t>(used));
+    return std::min(static_cast<size_t>(used), tokens_.Rest().size());
+  }
+
+  // The data stays encoded: most adaptors never look at it.
+  void takeData(size_t length) {
+    const std::span<const uint8_t> rest = tokens_.Rest();
+    const bool isRaw = image_.filters.empty();
+    if (isRaw && length > 0 && rest[length - 1] == 'E' && rest[length] == 'I') --length;  // a byte short
+    const auto gap = rest.subspan(length, findEndOfImage(rest.subspan(length)));
+    image_.encoded.AttachBuffer(Bytes(rest.first(isRaw ? length : length + gap.size())));
+
+    const ByteRange gapPlace = {tokens_.Offset() + length, tokens_.Offset() + length + gap.size()};
+    tokens_.MoveTo(gapPlace.end + 2);
+    if (isRaw && std::ranges::all_of(gap, isPlainSpace)) overwrite(parser_.stream_, gapPlace, "", '\n');
+  }
+
+  CContentParser& parser_;
+  ContentTokenizer& tokens_;
+  CGrayColorSpace gray_;
+  CRGBColorSpace rgb_;
+  CCMYKColorSpace cmyk_;
+  std::optional<CIndexedColorSpace> indexed_;
+  CPDFImage image_;
+  int32_t width_ = 0;
+  int32_t height_ = 0;
+  uint16_t bits_ = 1;
+  bool isMask_ = false;
+  size_t keyStart_ = 0;
+  std::optional<size_t> parmsPlace_;
+};
+
+int32_t CContentParser::readInlineImage() {
+  InlineImageReader reader(*this);
+  return adaptor_.InsertImage(reader.Read(), ImageOrigin::Inline);
+}
+
+}  // namespace Vidudi

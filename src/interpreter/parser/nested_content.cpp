@@ -1,0 +1,137 @@
+// What a content draws by name and is content itself: forms, the cells of patterns, the glyphs of Type 3
+// fonts.
+#include <cmath>
+#include <utility>
+
+#include "interpreter/parser/content_parser.h"
+#include "pdffonts/imported/type3_font.h"
+
+namespace Vidudi {
+
+using namespace DEDIRO;
+
+namespace {
+
+constexpr uint32_t kDeepestNesting = 64;
+// A few forms that each draw the next one several times would be read for ever. So all the reading is held in
+// proportion to the bytes that there are.
+constexpr uint64_t kBytesForFree = 16 << 20;
+constexpr uint64_t kMostRepetitions = 1000;
+constexpr uint64_t kCostOfEntering = 64;
+
+constexpr float kWidthTolerance = 5;  // up to here the width of a glyph corrects that of its font
+
+}  // namespace
+
+int32_t CContentParser::drawObject() {
+  const std::string_view name = takeName();
+  if (name.empty()) return kInvalidOperators;
+  if (auto* image = dynamic_cast<CPDFImage*>(findResource(ResourceKind::Image, name))) {
+    return adaptor_.InsertImage(*image, ImageOrigin::Resource);
+  }
+  if (auto* form = dynamic_cast<CPDFPage*>(findResource(ResourceKind::Template, name)))
+    return drawForm(*form);
+  return findResource(ResourceKind::PostScript, name) ? 0 : kResourceNotFound;
+}
+
+int32_t CContentParser::drawForm(CPDFPage& form) {
+  if (isOpen(form.content)) return 0;
+  CBaseAdaptor::StateBracket bracket(adaptor_);
+  bracket.State().ctm = form.matrix * bracket.State().ctm;
+  if (const int32_t answer = adaptor_.BeginTemplate(form); answer != 0) {
+    return answer == kSkipContent ? 0 : answer;
+  }
+  const int32_t result = runObject(form);
+  const int32_t ending = adaptor_.EndTemplate();
+  return result != 0 ? result : ending;
+}
+
+int32_t CContentParser::applyPatternColor(Paint paint) {
+  const std::string_view name = takeName();
+  auto* pattern = dynamic_cast<CPDFPattern*>(findResource(ResourceKind::Pattern, name));
+  auto* shading = pattern ? nullptr : dynamic_cast<CPDFShading*>(findResource(ResourceKind::Shading, name));
+  if (!pattern && !shading) return kResourceNotFound;
+  if (operandCount_ == 0) {
+    adaptor_.Color(paint).SetComponents({});
+  } else if (const int32_t result = setColor(paint); result != 0) {
+    return result;
+  }
+  if (shading) return adaptor_.DrawShading(*shading);
+  if (pattern->patternType == ptShadingPattern) return adaptor_.ApplyPattern(*pattern, paint);
+  return runPatternCell(*pattern, paint);
+}
+
+int32_t CContentParser::runPatternCell(CPDFPattern& pattern, Paint paint) {
+  if (isOpen(pattern.content)) return 0;
+  if (const int32_t answer = adaptor_.BeginPattern(pattern, paint); answer != 0) {
+    return answer == kSkipContent ? 0 : answer;
+  }
+  CBaseAdaptor::StateBracket bracket(adaptor_);
+  // A cell takes nothing over from where it is used, but for the colour of one that has none.
+  const PaintColor color = pattern.patternType == ptUnColored ? adaptor_.Color(paint) : PaintColor();
+  bracket.State() = {.ctm = pattern.matrix, .clip = bracket.State().clip, .fill = color, .stroke = color};
+  const int32_t result = runObject(pattern);
+  const int32_t ending = adaptor_.EndPattern();
+  return result != 0 ? result : ending;
+}
+
+// The glyphs are not put into their places: those who ask for them care about what they paint with.
+int32_t CContentParser::showType3Text(CPDFType3& font) {
+  for (const char code : textBytes_) {
+    if (const int32_t result = showGlyph(font, static_cast<uint8_t>(code)); result != 0) return result;
+  }
+  return 0;
+}
+
+int32_t CContentParser::showGlyph(CPDFType3& font, uint8_t code) {
+  const bool checksWidths = flags_ & cpCheckType3Widths;
+  CStream* procedure = font.FindGlyphProcedure(code);
+  if (!procedure) return checksWidths ? kMissingGlyph : 0;
+  if (isOpen(*procedure)) return 0;
+  nestedGlyphWidth_.reset();
+
+  CBaseAdaptor::StateBracket bracket(adaptor_);
+  if (const int32_t result = adaptor_.MulMatrix(font.GetGlyphs().fontMatrix); result != 0) return result;
+  PageResources& resources = font.hasResources && font.HasResources() ? font : resources_;
+  if (const int32_t result = runNested({*procedure, nullptr, resources}); result != 0) return result;
+  if (!checksWidths || !nestedGlyphWidth_) return 0;
+
+  const float declared = *nestedGlyphWidth_, listed = font.GetCharWidth(code);
+  if (declared == listed) return 0;
+  const bool isCorrected = !font.IsGlyphShared(code) && std::abs(declared - listed) <= kWidthTolerance &&
+                           font.SetCharWidth(code, declared);
+  return isCorrected ? 0 : kInconsistentWidths;
+}
+
+int32_t CContentParser::runObject(CPDFPage& object) {
+  if (const int32_t code = object.LoadContent(); code < 0) return code;
+  CPDFPage* holder = findResourcesInForce(object);
+  return runNested({object.content, &object, holder ? *holder : resources_});
+}
+
+int32_t CContentParser::runNested(const NestedContent& content) {
+  if (const int32_t answer = adaptor_.BeginNested(content); answer != 0) {
+    return answer == kSkipContent ? 0 : answer;
+  }
+  Nesting& nesting = *nesting_;
+  const size_t size = content.stream.Contents().size();
+  if (nesting.seen.insert(&content.stream).second) nesting.ownBytes += size;
+  nesting.readBytes += size + kCostOfEntering;
+  if (depth_ == kDeepestNesting || nesting.readBytes > kBytesForFree + kMostRepetitions * nesting.ownBytes) {
+    return kInvalidOperators;
+  }
+
+  CContentParser parser(content, *this);
+  if (const int32_t result = parser.Parse(); result != 0) return result;
+  if (!content.object) nestedGlyphWidth_ = parser.glyphWidth_;
+  return adaptor_.EndNested(content, parser.usedResources_);
+}
+
+bool CContentParser::isOpen(const CStream& stream) const {
+  for (const CContentParser* parser = this; parser; parser = parser->parent_) {
+    if (&parser->stream_ == &stream) return true;
+  }
+  return false;
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,210 @@
+// Preparing content for PDF/A-1: no transparency, and no colour whose meaning is left to the device.
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "interpreter/parser/content_parser.h"
+#include "interpreter/standards/content_limits.h"
+#include "interpreter/standards/standards.h"
+#include "objects/color/color_space_special.h"
+
+namespace Vidudi {
+namespace {
+
+// By the kind of a space that is built on no other.
+constexpr uint32_t kUsageOfKind[] = {cuRGBSpace, cuCMYKSpace, cuGray, cuCalGray, cuCalRGB, cuLab, cuICCBased};
+// By the kind of a device space that is named as such.
+constexpr uint32_t kUsageOfDevice[] = {cuDeviceRGB, cuDeviceCMYK, cuGray};
+
+struct DefaultSpace {
+  uint32_t usage;
+  std::string_view name;
+  int32_t kind;
+};
+constexpr DefaultSpace kDefaultSpaces[] = {
+    {cuDeviceCMYK, "/DefaultCMYK", esDeviceCMYK},
+    {cuDeviceRGB, "/DefaultRGB", esDeviceRGB},
+};
+
+bool isDeviceKind(int32_t kind) { return kind >= esDeviceRGB && kind <= esDeviceGray; }
+bool hasBoth(uint32_t usage, uint32_t flags) { return (usage & flags) == flags; }
+
+// Throws for a Pattern space, which can be that of neither a shading nor an image.
+uint32_t usageOf(const IPDFColorSpace& space) {
+  if (space.GetKind() == esPattern) throw DEDIRO::CDrvException(kInvalidColorSpace);
+  if (space.GetKind() <= esICCBased) return kUsageOfKind[space.GetKind()];
+  if (space.GetBase()) return usageOf(*space.GetBase());
+  return isDeviceKind(space.GetDeviceType()) ? kUsageOfKind[space.GetDeviceType()] : 0;
+}
+
+uint32_t usageOf(const PaintColor& color) {
+  if (color.IsPattern() && color.Count() == 0) return 0;
+  if (color.Kind() == esPattern) {
+    if (color.Count() == 2 || color.Count() > 4) throw DEDIRO::CDrvException(kInvalidColorSpace);
+    return color.Count() == 1 ? cuGray : color.Count() == 3 ? cuDeviceRGB : cuDeviceCMYK;
+  }
+  if (!color.Space()) return kUsageOfDevice[color.Kind()];
+  const auto* pattern = dynamic_cast<const CPatternColorSpace*>(color.Space());
+  return usageOf(pattern ? *pattern->GetPatternBase() : *color.Space());
+}
+
+bool isTransparent(const CPDFExtGState& state) {
+  const auto isPartial = [](float alpha) { return alpha >= 0 && alpha != 1; };
+  return std::ranges::any_of(state.blendModes, [](int32_t mode) { return mode != bmNormal; }) ||
+         isPartial(state.fillAlpha) || isPartial(state.strokeAlpha) ||
+         (state.softMask.object && state.softMask.name.empty());
+}
+
+int32_t findForbidden(const CPDFImage& image) {
+  if (!image.alternates.empty()) return kHasAlternateImage;
+  if (image.interpolate) return kInlineImageInterpolates;
+  if (image.softMask) return kHasTransparency;
+  for (const DEDIRO::TFilterEntry& entry : image.filters) {
+    if (entry.filter == dfJPXDecode) return kHasJPEG2000;
+    if (entry.filter == dfLZWDecode) return kHasLZWInlineImage;
+  }
+  return !image.isDictionary && image.compression == cfJP2K ? kHasJPEG2000 : 0;
+}
+
+class CBuildPDFA : public ContentLimits {
+ public:
+  CBuildPDFA(Context& context, uint32_t options, const DefaultSpaceSource& defaults)
+      : ContentLimits(options, -32768), context_(context), defaults_(defaults) {}
+
+  uint32_t ColorUsage() const { return usage_; }
+
+  // Takes the flag of each device space out of `usage` that has a default space in `resources` afterwards.
+  int32_t AddDefaultSpaces(PageResources& resources, uint32_t& usage) {
+    for (const DefaultSpace& wanted : kDefaultSpaces) {
+      if (!(usage & wanted.usage)) continue;
+      if (!resources.FindResourceByName(DEDIRO::ResourceKind::ColorSpace, wanted.name)) {
+        if (declined_ & wanted.usage) continue;
+        IPDFColorSpace* space = nullptr;
+        const int32_t result = defaults_(wanted.kind, space);
+        if (context_.Stopped()) return kCanceled;
+        if (result < -1) return result;
+        if (result != 0) {
+          declined_ |= wanted.usage;
+          continue;
+        }
+        space->SetInUse();
+        if (const int32_t code = resources.AddResourceAs(*space, wanted.name); code < 0) return code;
+      }
+      usage &= ~wanted.usage;
+    }
+    return 0;
+  }
+
+  int32_t ClosePath(int32_t fillMode) override { return noteColors(sidesOfPath(fillMode)); }
+  int32_t ClipPath(bool, int32_t fillMode) override { return ClosePath(fillMode); }
+
+  int32_t DrawShading(CPDFShading& shading) override {
+    if (shading.colorSpace) usage_ |= usageOf(*shading.colorSpace);
+    return 0;
+  }
+
+  int32_t ApplyPattern(CPDFPattern& pattern, Paint) override {
+    const auto* state = dynamic_cast<const CPDFExtGState*>(pattern.extGState);
+    if (state && isTransparent(*state)) return kHasTransparency;
+    auto* shading = dynamic_cast<CPDFShading*>(pattern.shading);
+    return shading ? DrawShading(*shading) : 0;
+  }
+
+  int32_t SetExtGState(const CPDFExtGState& state) override {
+    return isTransparent(state) ? kHasTransparency : ContentLimits::SetExtGState(state);
+  }
+
+  int32_t ShowText(const ShownText& text) override {
+    for (const TTextRecordA& record : text.records) {
+      if (const int32_t code = checkNumbers({record.Advance}); code < 0) return code;
+    }
+    noteColors(sidesOfText(state_.textDrawMode));
+    return ContentLimits::ShowText(text);
+  }
+
+  int32_t InsertImage(CPDFImage& image, ImageOrigin origin) override {
+    recodeFax(image, origin);
+    if (const int32_t code = findForbidden(image); code < 0) return code;
+    if (const int32_t code = repairMask(image, origin); code < 0) return code;
+    if (isStencil(image)) return noteColors({.fill = true});
+    if (image.colorSpace) {
+      const int32_t kind = image.colorSpace->GetValueType();
+      usage_ |= isDeviceKind(kind) ? kUsageOfDevice[kind] : usageOf(*image.colorSpace);
+    } else if (!image.isDictionary && isDeviceKind(image.colorKind)) {
+      const bool isBitmap = image.buffer.bitsPerPixel == 1 && image.buffer.paletteCount() == 0;
+      usage_ |= isBitmap ? cuGray : kUsageOfDevice[image.colorKind];
+    }
+    return 0;
+  }
+
+  // Each content needs the default spaces for its own colours in its own resources.
+  int32_t BeginNested(const NestedContent& content) override {
+    if (const int32_t answer = ContentLimits::BeginNested(content); answer != 0) return answer;
+    outerUsage_.push_back(std::exchange(usage_, 0));
+    return 0;
+  }
+
+  int32_t EndNested(const NestedContent& content, bool usedResources) override {
+    // An empty list of its own is where readers look; but filling it would hide what the content inherits.
+    const bool hasOwnList = content.object && !content.object->HasNoResources() && !usedResources;
+    const int32_t code = AddDefaultSpaces(hasOwnList ? *content.object : content.resources, usage_);
+    usage_ |= outerUsage_.back();
+    outerUsage_.pop_back();
+    return code;
+  }
+
+ private:
+  int32_t noteColors(PaintedSides sides) {
+    if (sides.fill) usage_ |= usageOf(state_.fill);
+    if (sides.stroke) usage_ |= usageOf(state_.stroke);
+    return 0;
+  }
+
+  Context& context_;
+  const DefaultSpaceSource& defaults_;
+  uint32_t usage_ = 0;
+  uint32_t declined_ = 0;  // the caller has no profile for these, and is not asked for each form again
+  std::vector<uint32_t> outerUsage_;
+};
+
+int32_t buildPage(CBuildPDFA& adaptor, CPDFPage& page, TConformanceStats& stats, const PageStep& step) {
+  page.transparencyGroup = page.thumbnail = nullptr;
+  stats.deletedActions += static_cast<uint32_t>(page.actions.size());
+  page.actions.clear();
+  if (const int32_t code = step(page); code < 0) return code;
+  if (const int32_t code = adaptor.Run(page); code < 0) return code;
+
+  uint32_t usage = adaptor.ColorUsage();
+  if (hasBoth(stats.colorUsage | usage, cuRGBSpace | cuCMYKSpace)) return kMixedDeviceSpaces;
+  if (const int32_t code = adaptor.AddDefaultSpaces(page, usage); code < 0) return code;
+  stats.colorUsage |= usage;
+  if (hasBoth(stats.colorUsage, cuDeviceRGB | cuDeviceCMYK)) return kMixedDeviceSpaces;
+  page.tabOrder = toNone;
+  return 0;
+}
+
+}  // namespace
+
+int32_t buildPDFAPages(Context& context, TConformanceStats& stats, uint32_t options,
+                       const DefaultSpaceSource& defaults, const PageStep& step) {
+  CBuildPDFA adaptor(context, options, defaults);
+  for (size_t i = 0; i < context.doc.pages.size(); ++i) {
+    CPDFPage& page = *context.doc.pages[i];
+    if (const int32_t code = buildPage(adaptor, page, stats, step); code < 0) return code;
+  }
+  return 0;
+}
+
+int32_t buildPDFAContent(Context& context, CPDFPage& object, uint32_t options, uint32_t& colorUsage,
+                         const DefaultSpaceSource& defaults) {
+  CBuildPDFA adaptor(context, options, defaults);
+  if (const int32_t code = adaptor.Run(object); code < 0) return asFatal(code);
+  uint32_t usage = adaptor.ColorUsage();
+  // An object that is written without resources has no place for a default space.
+  const int32_t code = object.HasNoResources() ? 0 : adaptor.AddDefaultSpaces(object, usage);
+  if (code < 0) return code;
+  colorUsage |= usage;
+  return 0;
+}
+
+}  // namespace Vidudi

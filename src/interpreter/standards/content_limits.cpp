@@ -1,0 +1,97 @@
+#include "interpreter/standards/content_limits.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "content/writer/content_writer.h"
+#include "interpreter/parser/content_parser.h"
+
+namespace Vidudi {
+namespace {
+
+constexpr double kLargestNumber = 32767;
+constexpr size_t kMostOpenStates = 27;
+
+// Whether the ranges of transparent samples are as many as the image needs.
+bool colorKeyFits(const CPDFImage& image) {
+  const size_t components = image.colorSpace ? image.colorSpace->GetNumComponents() : 1;
+  return !image.hasTransparentColor && image.colorKey.size() == 2 * components;
+}
+
+void clampColorKey(CPDFImage& image) {
+  const uint16_t bits = image.buffer.bitsPerPixel;
+  const bool isLab = bits > 1 && image.colorSpace && image.colorSpace->GetKind() == esLab;
+  for (size_t i = 0; i < image.colorKey.size(); ++i) {
+    int32_t& value = image.colorKey[i];
+    if (isLab) {
+      value = i < 2 ? std::clamp(value, 0, 100) : std::clamp(value, -128, 127);
+    } else {
+      value = std::clamp(value, 0, (1 << bits) - 1);
+    }
+  }
+}
+
+}  // namespace
+
+int32_t ContentLimits::Run(CPDFPage& object) {
+  if (const int32_t code = object.LoadContent(); code < 0) return code;
+  if (object.writer) static_cast<CContentWriter&>(*object.writer).Flush();
+  const uint32_t flags = cpStrictOperators | cpCommentInterpolate | cpCheckType3Widths | cpBlankStrayBytes |
+                         (options_ & coDeleteInvRenderingIntent ? cpCommentBadIntents : 0u);
+  const StateBracket bracket(*this);
+  return CContentParser(object, *this, flags).Parse();
+}
+
+int32_t ContentLimits::checkNumbers(std::initializer_list<double> numbers) const {
+  const auto fits = [this](double number) { return number >= smallestNumber_ && number <= kLargestNumber; };
+  return std::ranges::all_of(numbers, fits) ? 0 : kNumberExceedsLimits;
+}
+
+int32_t ContentLimits::SaveGraphicState() {
+  return savedStates() == kMostOpenStates ? kSavesTooDeep : CBaseAdaptor::SaveGraphicState();
+}
+
+int32_t ContentLimits::RestoreGraphicState() {
+  return OpenLevels() == 0 ? kInvalidRestore : CBaseAdaptor::RestoreGraphicState();
+}
+
+int32_t ContentLimits::ShowText(const ShownText& text) {
+  if (state_.textDrawMode != dmInvisible) state_.font->SetShowsVisibleText();
+  for (const TTextRecordA& record : text.records) state_.font->AddUsedCodes({record.Text, record.Length});
+  return 0;
+}
+
+int32_t ContentLimits::BeginNested(const NestedContent& content) {
+  const auto keyOf = [](const PaintColor& color) {
+    return ColorKey(color.Kind(), color.Space(), color.Count());
+  };
+  const Visit visit = {&content.stream, &content.resources, state_.font,         state_.textDrawMode,
+                       savedStates(),   keyOf(state_.fill), keyOf(state_.stroke)};
+  return visits_.insert(visit).second ? 0 : kSkipContent;
+}
+
+void ContentLimits::recodeFax(CPDFImage& image, ImageOrigin origin) const {
+  if (origin == ImageOrigin::Resource && options_ & coReplCCITTFaxWithFlate) image.RecodeCCITT();
+}
+
+int32_t ContentLimits::repairMask(CPDFImage& image, ImageOrigin origin) {
+  if (!image.isDictionary) return 0;
+  if (image.colorKey.empty()) {
+    if (!image.mask) return 0;
+    image.mask->colorKey.clear();
+    image.mask->mask = image.mask->softMask = nullptr;
+    return image.mask->interpolate ? kInlineImageInterpolates : 0;
+  }
+  const uint16_t bits = image.buffer.bitsPerPixel;
+  const bool hasDepth = bits <= 16 && std::has_single_bit(bits);  // JPEG 2000 data tells its own
+  if (!hasDepth && !(bits == 0 && image.hasTransparentColor)) return 0;
+  if (colorKeyFits(image)) {
+    clampColorKey(image);
+    return 0;
+  }
+  if (origin == ImageOrigin::Inline) return kBadInlineImageMask;
+  image.colorKey.clear();
+  return 0;
+}
+
+}  // namespace Vidudi

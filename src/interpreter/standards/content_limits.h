@@ -1,0 +1,52 @@
+// ContentLimits: what normalising and the preparation for PDF/A have in common.
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <set>
+#include <tuple>
+
+#include "interpreter/parser/base_adaptor.h"
+
+namespace Vidudi {
+
+class ContentLimits : public CBaseAdaptor {
+ public:
+  // Loads and reads a page, form or appearance, which begins in the initial state.
+  int32_t Run(CPDFPage& object);
+
+  int32_t MoveTo(double x, double y) override { return checkNumbers({x, y}); }
+  int32_t LineTo(double x, double y) override { return checkNumbers({x, y}); }
+  int32_t Rectangle(double x, double y, double width, double height) override {
+    return checkNumbers({x, y, width, height});
+  }
+  int32_t MulMatrix(const DEDIRO::Matrix& m) override { return checkNumbers({m.a, m.b, m.c, m.d, m.e, m.f}); }
+  int32_t SetCharSpacing(double spacing) override { return checkNumbers({spacing}); }
+  int32_t SetWordSpacing(double spacing) override { return checkNumbers({spacing}); }
+  int32_t SetRenderingIntent(std::optional<int32_t> intent) override {
+    return intent ? 0 : kBadRenderingIntent;
+  }
+  int32_t SaveGraphicState() override;
+  int32_t RestoreGraphicState() override;
+  int32_t ShowText(const ShownText& text) override;
+  int32_t BeginNested(const NestedContent& content) override;
+
+ protected:
+  ContentLimits(uint32_t options, double smallestNumber)
+      : options_(options), smallestNumber_(smallestNumber) {}
+
+  int32_t checkNumbers(std::initializer_list<double> numbers) const;
+  void recodeFax(CPDFImage& image, ImageOrigin origin) const;
+  static int32_t repairMask(CPDFImage& image, ImageOrigin origin);
+
+ private:
+  // A content, and all that it takes over from where it is drawn and that can change the outcome.
+  using ColorKey = std::tuple<int32_t, const void*, size_t>;
+  using Visit = std::tuple<const void*, const void*, const void*, int32_t, size_t, ColorKey, ColorKey>;
+
+  const uint32_t options_;
+  const double smallestNumber_;
+  std::set<Visit> visits_;
+};
+
+}  // namespace Vidudi

@@ -1,0 +1,62 @@
+// The passes over page content that the conformance check makes: normalising, and preparing for PDF/A.
+//
+// Both hold the content against the limits of PDF readers, repair what can be repaired in place, and record
+// on each font which codes it shows and whether any of them is visible. The second also refuses what PDF/A-1
+// forbids, collects the kinds of colours, and gives content in device colours a default colour space.
+//
+// The first violation ends a pass with its code; nothing is reported and nothing is rolled back. `options`
+// are those of CheckConformance.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+#include "document/context.h"
+#include "objects/color/color_space.h"
+#include "objects/page/page.h"
+
+namespace Vidudi {
+
+// The "device" flags are for colours that a default colour space can stand in for, the "space" flags for RGB
+// and CMYK behind another space or in a shading.
+enum TColorUsage : uint32_t {
+  cuGray = 0x1,
+  cuDeviceRGB = 0x2,
+  cuDeviceCMYK = 0x4,
+  cuCalGray = 0x8,
+  cuCalRGB = 0x10,
+  cuLab = 0x20,
+  cuICCBased = 0x40,
+  cuRGBSpace = 0x400,
+  cuCMYKSpace = 0x800,
+};
+
+struct TConformanceStats {
+  uint32_t printFlagsSet = 0;
+  uint32_t colorUsage = 0;  // TColorUsage
+  uint32_t damagedAnnots = 0;
+  uint32_t deletedActions = 0;
+  uint32_t prohibitedAnnots = 0;
+};
+
+// Gives the document's default space for esDeviceRGB or esDeviceCMYK: 0 with the space, -1 when there is none
+// to be had, or a negative code. Usually setDefaultRGB or setDefaultCMYK (content/color/profiles.h).
+using DefaultSpaceSource = std::function<int32_t(int32_t kind, IPDFColorSpace*& space)>;
+
+// Treats the annotations and fields of a page, before its content is read. 0 or a negative code.
+using PageStep = std::function<int32_t(CPDFPage& page)>;
+
+// With coDeleteActionsAndScripts the pages lose their actions.
+int32_t normalizePages(Context& context, TConformanceStats& stats, uint32_t options, const PageStep& step);
+// One form or appearance. Its errors are fatal.
+int32_t normalizeContent(CPDFPage& object, uint32_t options);
+
+// The pages lose their actions, transparency groups, thumbnails and tab orders. The colours that are left
+// without a default space go into `stats`; RGB beside CMYK is kMixedDeviceSpaces.
+int32_t buildPDFAPages(Context& context, TConformanceStats& stats, uint32_t options,
+                       const DefaultSpaceSource& defaults, const PageStep& step);
+// One form or appearance. Errors in its content are fatal; mixed colours are the caller's to judge.
+int32_t buildPDFAContent(Context& context, CPDFPage& object, uint32_t options, uint32_t& colorUsage,
+                         const DefaultSpaceSource& defaults);
+
+}  // namespace Vidudi

@@ -1,0 +1,38 @@
+// The codes of a text operator as characters and widths. Widths are in text space, with all spacing; they go
+// by the size in the state, so that the fonts of the document stay as they are.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "interpreter/parser/parse_state.h"
+#include "public/records/interpreter.h"
+
+namespace Vidudi {
+
+// The state has a font.
+double measureCodes(const ParseState& state, std::string_view codes);
+// From the first string's place without its adjustment to the end of the last one.
+double measureText(const ParseState& state, std::span<const TTextRecordA> records);
+
+// Keeps its memory from one operator to the next.
+class TextDecoder {
+ public:
+  // Returns the width, as measureText does.
+  double Decode(const ParseState& state, std::span<const TTextRecordA> records);
+  void Clear();
+
+  std::span<const TTextRecordW> Records() const { return records_; }
+  std::u16string_view Text() const { return text_; }
+  // False for a composite font that knows no character for any of the codes. There is no text then.
+  bool IsDecoded() const { return isDecoded_; }
+
+ private:
+  std::u16string text_;
+  std::vector<TTextRecordW> records_;
+  bool isDecoded_ = true;
+};
+
+}  // namespace Vidudi

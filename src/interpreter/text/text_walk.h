@@ -1,0 +1,60 @@
+// TextWalk: the way of one page from InitStack on. The document keeps it between the calls.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+
+#include "document/context.h"
+#include "interpreter/parser/content_parser.h"
+#include "interpreter/text/text_decoder.h"
+
+namespace Vidudi {
+
+// Ends the parse at each text.
+class CParseText : public CBaseAdaptor {
+ public:
+  int32_t ShowText(const ShownText& text) override;
+  int32_t NextLine() override;
+  bool ExpandType3Glyphs() const override { return false; }
+  int32_t BeginTemplate(CPDFPage&) override { return kSkipContent; }
+  int32_t BeginPattern(CPDFPattern&, Paint) override { return kSkipContent; }
+
+  void ClearText();
+  // The last text in UTF-16, and the state as it is now.
+  void Describe(TPDFStack& stack) const;
+
+  // How far the last text has moved along its line.
+  double LastAdvance() const { return lastAdvance_; }
+  // The last "T*" led to where the text was already.
+  bool WasLineBreakIdle() const { return wasLineBreakIdle_; }
+
+ private:
+  TextDecoder decoder_;
+  DEDIRO::Matrix textStart_;
+  double textWidth_ = 0;
+  double lastAdvance_ = 0;
+  bool wasLineBreakIdle_ = false;
+};
+
+struct TextWalk {
+  TextWalk(CPDFPage& walked, uint64_t itsEdition)
+      : page(walked), edition(itsEdition), parser(walked, adaptor) {}
+
+  CPDFPage& page;
+  const uint64_t edition;
+  CParseText adaptor;
+  CContentParser parser;
+  DEDIRO::CStream edited{4096};  // the content as far as `copyMark`, with the changes
+  size_t copyMark = 0;
+};
+
+struct InterpreterState {
+  std::optional<TextWalk> walk;
+  uint64_t contentMark = 0;  // counts texts and changes: only the record of the last text may change it, once
+};
+
+// Null when the walk was not begun on the content that is open now.
+TextWalk* walkOfOpenPage(Context& context);
+
+}  // namespace Vidudi

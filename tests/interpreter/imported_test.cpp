@@ -1,0 +1,100 @@
+// Fonts that only an imported page has.
+#include <gtest/gtest.h>
+
+#include "document/life.h"
+#include "import/engine/input.h"
+#include "import/engine/whole_file.h"
+#include "interpreter/standards/standards.h"
+#include "support/engine.h"
+#include "support/small_pdf.h"
+
+namespace Vidudi {
+namespace {
+
+// /T draws a red square for "a", and says that it is 500 wide; /C is composite and knows no characters.
+std::string fileWith(const std::string& content, int glyphWidth = 500) {
+  return SmallPdf({
+      "<</Pages 2 0 R>>",
+      "<</Kids[3 0 R]/Count 1>>",
+      "<</MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</Font<</T 5 0 R/C 7 0 R/N 8 0 R>>>>>>",
+      StreamOf(content),
+      "<</Type/Font/Subtype/Type3/FontBBox[0 0 500 500]/FontMatrix[.002 0 0 .002 0 0]/FirstChar 97/LastChar "
+      "97"
+      "/Widths[500]/Encoding<</Differences[97/a]>>/CharProcs<</a 6 0 R>>>>",
+      StreamOf(std::to_string(glyphWidth) + " 0 d0 1 0 0 rg 0 0 500 500 re f"),
+      "<</Type/Font/Subtype/Type0/BaseFont/X/Encoding/Identity-H/DescendantFonts[<</Type/Font/Subtype/"
+      "CIDFontType2"
+      "/BaseFont/X/DW 400/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
+      "/FontDescriptor<</FontName/X/Flags 4>>>>]>>",
+      "<</Type/Font/Subtype/TrueType/BaseFont/Arial,Bold>>",
+  });
+}
+
+void openFirstPage(Engine& pdf, const std::string& file) {
+  rbpdfCreateNewPDFWfile(pdf, nullptr);
+  rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage);
+  rbpdfOpenImportBuffer(pdf, file.data(), static_cast<uint32_t>(file.size()), ptOpen, "");
+  rbpdfImportPDFFile(pdf, 1, 1, 1);
+  rbpdfEditPage(pdf, 1);
+  EXPECT_EQ(pdf.TakeErrors(), "");
+}
+
+TEST(ImportedFonts, GlyphsOfAType3FontAreContent) {
+  Engine pdf;
+  openFirstPage(pdf, fileWith("BT /T 10 Tf (aa)Tj ET"));
+  TPDFStack stack;
+  rbpdfInitStack(pdf, &stack);
+  ASSERT_TRUE(rbpdfGetPageText(pdf, &stack));
+  EXPECT_FLOAT_EQ(stack.TextWidth, 20);
+  EXPECT_EQ(rbpdfIsColorPage(pdf, false), 1);
+  rbpdfConvertColors(pdf, ccfRGB_To_Gray);
+  EXPECT_EQ(rbpdfIsColorPage(pdf, false), 0);
+  EXPECT_EQ(pdf.TakeErrors(), "");
+}
+
+TEST(ImportedFonts, CompositeTextCanBeDeletedButNotReplacedByCodes) {
+  Engine pdf;
+  openFirstPage(pdf, fileWith("BT /C 10 Tf <00050006>Tj ET"));
+  EXPECT_EQ(rbpdfIsEmptyPage(pdf), 0);
+  TPDFStack stack;
+  rbpdfInitStack(pdf, &stack);
+  ASSERT_TRUE(rbpdfGetPageText(pdf, &stack));
+  EXPECT_TRUE(stack.CIDFont);
+  EXPECT_FLOAT_EQ(stack.TextWidth, 8);
+  EXPECT_FALSE(rbpdfReplacePageText(pdf, "x", &stack));
+  EXPECT_EQ(pdf.TakeErrors(),
+            "ReplacePageText: Multibyte strings cannot be replaced with ReplacePageText()!\n");
+  EXPECT_TRUE(rbpdfReplacePageText(pdf, nullptr, &stack) && rbpdfFlushPageContent(pdf, &stack));
+  EXPECT_EQ(rbpdfIsEmptyPage(pdf), 1);
+}
+
+TEST(ImportedFonts, AreDescribedByTheirNames) {
+  Engine pdf;
+  openFirstPage(pdf, fileWith("/N 10 Tf"));
+  static std::string heard;
+  TPDFParseInterface on;
+  on.SetFont = [](const void*, const void*, int32_t, bool embedded, const char* name, uint32_t style, double,
+                  const void*) {
+    heard = name + std::to_string(DRV_FONT::weightOf(style)) + (embedded ? "+" : "");
+  };
+  EXPECT_TRUE(rbpdfParseContent(pdf, nullptr, &on, pfNone));
+  EXPECT_EQ(heard, "Arial700");
+}
+
+TEST(ImportedFonts, Type3WidthsAreHeldAgainstTheGlyphs) {
+  const std::tuple<const char*, int, int32_t> cases[] = {
+      {"aa", 502, 0}, {"a", 510, kInconsistentWidths}, {"b", 500, kMissingGlyph}};
+  for (const auto& [text, width, result] : cases) {
+    Instance instance;
+    Context context(instance, "Test");
+    createDocument(context, nullptr);
+    const std::string file = fileWith("BT /T 10 Tf (" + std::string(text) + ")Tj ET", width);
+    context.settings.import->flags = ifImportAll | ifImportAsPage;
+    openImportBuffer(context, {reinterpret_cast<const uint8_t*>(file.data()), file.size()}, ptOpen, "");
+    importPDFFile(context, 1, 1, 1);
+    EXPECT_EQ(normalizeContent(*context.doc.pages.at(0), 0), result);
+  }
+}
+
+}  // namespace
+}  // namespace Vidudi
