@@ -126,6 +126,7 @@ int main(int count, char** arguments) {
     failed = true;
   }
   // What fields and annotations show is text of the page too.
+  if (!failed) rbpdfFlattenAnnots(pdf, affUseViewState);
   if (!failed) rbpdfFlattenForm(pdf);
 
   std::ofstream out(arguments[2], std::ios::binary);

@@ -26,7 +26,9 @@ std::string fileWith(const std::string& content, int glyphWidth = 500) {
       "CIDFontType2"
       "/BaseFont/X/DW 400/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
       "/FontDescriptor<</FontName/X/Flags 4>>>>]>>",
-      "<</Type/Font/Subtype/TrueType/BaseFont/Arial,Bold>>",
+      "<</Type/Font/Subtype/TrueType/BaseFont/ABCDEF+Plain,Bold/FirstChar 97/LastChar 98/Widths[500 "
+      "500]/Encoding<</Differences[97/f_f_i/T_h.alt]>>/FontDescriptor<</FontName/ABCDEF+Plain,Bold/Flags "
+      "32>>>>",
   });
 }
 
@@ -78,7 +80,16 @@ TEST(ImportedFonts, AreDescribedByTheirNames) {
     heard = name + std::to_string(DRV_FONT::weightOf(style)) + (embedded ? "+" : "");
   };
   EXPECT_TRUE(rbpdfParseContent(pdf, nullptr, &on, pfNone));
-  EXPECT_EQ(heard, "Arial700");
+  EXPECT_EQ(heard, "Plain700");
+}
+
+TEST(ImportedFonts, LigaturesGiveAllTheirLetters) {
+  Engine pdf;
+  openFirstPage(pdf, fileWith("BT /N 10 Tf (ab!)Tj ET"));
+  TPDFStack stack;
+  rbpdfInitStack(pdf, &stack);
+  ASSERT_TRUE(rbpdfGetPageText(pdf, &stack));
+  EXPECT_EQ(std::u16string(stack.Kerning->Text, stack.Kerning->Length), u"ffiTh!");
 }
 
 TEST(ImportedFonts, Type3WidthsAreHeldAgainstTheGlyphs) {

@@ -79,6 +79,18 @@ uint16_t GlyphNameToUnicode(std::string_view name) {
   return name.size() == 5 && name[0] == 'u' ? firstCodeUnit(name.substr(1)) : 0;
 }
 
+std::u16string GlyphNameToText(std::string_view name) {
+  std::u16string text;
+  for (name = name.substr(0, name.find('.')); !name.empty();) {
+    const std::string_view part = name.substr(0, name.find('_'));
+    const uint16_t unicode = GlyphNameToUnicode(part);
+    if (unicode == 0) return {};
+    text += static_cast<char16_t>(unicode);
+    name.remove_prefix(std::min(name.size(), part.size() + 1));
+  }
+  return text;
+}
+
 uint16_t GlyphNameToUnicodeStrict(std::string_view name) { return findName(name).value_or(uniName(name)); }
 
 }  // namespace DRV_FONT

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 namespace DRV_FONT {
@@ -22,6 +23,8 @@ uint8_t ZapfDingbatsNameToCode(std::string_view name);
 
 // Also reads names with a suffix ("A.sc"), the first part of a ligature ("f_f") and "uni20AC" or "u20AC".
 uint16_t GlyphNameToUnicode(std::string_view name);
+// The same with all parts of a ligature; empty when one of them is not known.
+std::u16string GlyphNameToText(std::string_view name);
 // Only whole names and the form "uni20AC".
 uint16_t GlyphNameToUnicodeStrict(std::string_view name);
 

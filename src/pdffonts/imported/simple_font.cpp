@@ -118,13 +118,40 @@ void CPDFAnsiFontBase::BuildWidths() {
   ParseToUnicode();
 }
 
-DRV_FONT::DecodedCode CPDFAnsiFontBase::DecodeCode(std::string_view codes) const {
-  DRV_FONT::DecodedCode result = IFont::DecodeCode(codes);
-  if (const DRV_FONT::ICMap* cmap = ParseToUnicode()) {
-    std::u16string text = cmap->CodeToUnicode(static_cast<uint8_t>(codes[0]));
-    if (!text.empty() && text[0] != 0) result.text = std::move(text);
+// The program, where its own encoding is the one in effect. Text can do without one that is damaged.
+std::unique_ptr<SimpleProgram> CPDFAnsiFontBase::openForEncoding() const {
+  const bool hasBase = record_.encoding && record_.encoding->base != BaseEncoding::None;
+  if (hasBase || record_.type == ftTrueType || !IsEmbedded() || ParseToUnicode()) return nullptr;
+  try {
+    return openProgram();
+  } catch (const CDrvException& error) {
+    if (error.code() == kOutOfMemory) throw;
+    return nullptr;
   }
-  return result;
+}
+
+// By the ToUnicode CMap, or else by the name of the glyph, or else by the encoding.
+std::vector<std::u16string> CPDFAnsiFontBase::readTexts() const {
+  const DRV_FONT::ICMap* cmap = ParseToUnicode();
+  const std::unique_ptr<SimpleProgram> program = openForEncoding();
+  std::vector<std::u16string> texts(kCodes);
+  for (size_t i = 0; i < kCodes; ++i) {
+    const auto code = static_cast<uint8_t>(i);
+    std::u16string& text = texts[i];
+    if (cmap) text = cmap->CodeToUnicode(code);
+    if (!text.empty() && text[0] != 0) continue;
+    std::string_view name = GetGlyphName(code);
+    if (name.empty() && program) name = program->BuiltInName(code);
+    text = DRV_FONT::GlyphNameToText(name);
+    if (text.empty() && GetEncodingMap()[code] != 0) text = GetEncodingMap()[code];
+  }
+  return texts;
+}
+
+DRV_FONT::DecodedCode CPDFAnsiFontBase::DecodeCode(std::string_view codes) const {
+  if (texts_.empty()) texts_ = readTexts();
+  const auto code = static_cast<uint8_t>(codes[0]);
+  return {.length = 1, .width = GetWidths()[code], .isSpace = code == ' ', .text = texts_[code]};
 }
 
 float CPDFAnsiFontBase::spaceWidth() const {

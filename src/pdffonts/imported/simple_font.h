@@ -75,6 +75,8 @@ class CPDFAnsiFontBase : public CPDFImportedFont {
  private:
   void InitEncodingFromImport(int32_t& codePage, DRV_FONT::EncodingMap& characters) const;
   const DRV_FONT::ICMap* ParseToUnicode() const;
+  std::unique_ptr<SimpleProgram> openForEncoding() const;
+  std::vector<std::u16string> readTexts() const;
   bool isSubset() const { return program_ && hasUsedCodes_; }
   bool dropsEncoding() const { return isSubset() && program_->MapsCodes(); }
   CPDFStreamObj* toUnicodeToWrite();
@@ -83,6 +85,7 @@ class CPDFAnsiFontBase : public CPDFImportedFont {
 
   float widthScale_;
   mutable std::optional<std::unique_ptr<DRV_FONT::ICMap>> toUnicode_;  // read by the first text
+  mutable std::vector<std::u16string> texts_;                          // of the 256 codes; likewise
 
   // Once it is loaded.
   std::unique_ptr<SimpleProgram> program_;

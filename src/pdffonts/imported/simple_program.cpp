@@ -64,7 +64,7 @@ class Type1Program final : public SimpleProgram {
 
   bool Use(uint8_t code, float width) override {
     const std::string_view name = font_.GetGlyphName(code);
-    const auto glyph = names_.Find(name.empty() ? builtInName(code) : name);
+    const auto glyph = names_.Find(name.empty() ? BuiltInName(code) : name);
     if (!glyph) return false;
     widths_.Impose(*glyph, width, manager_->GetGlyphWidth(*glyph),
                    [&](uint16_t wanted) { return manager_->SetGlyphWidth(*glyph, wanted); });
@@ -79,12 +79,12 @@ class Type1Program final : public SimpleProgram {
     subset.descriptor.charSet.TakeAnsi({names.Contents().begin(), names.Contents().end()}, true);
   }
 
- private:
-  std::string_view builtInName(uint8_t code) const {
+  std::string_view BuiltInName(uint8_t code) const override {
     const DRV_FONT::TType1Encoding& encoding = program_.encoding();
     return code < encoding.names.size() ? encoding.names[code] : DRV_FONT::StdEncodingGlyphName(code);
   }
 
+ private:
   const CPDFAnsiFontBase& font_;
   DRV_FONT::CType1Program program_;
   std::unique_ptr<DRV_FONT::IGlyphManager> manager_;
@@ -117,6 +117,12 @@ class CFFProgram final : public SimpleProgram {
     subset.file.subtype = ffsType1C;
     subset.file.SetData(program_.WriteCFFSubset(GetFontName(font_), false, false));
     if (hasSubsetTag(font_)) subset.descriptor.charSet.TakeAnsi(program_.WriteCharSet(), true);
+  }
+
+  std::string_view BuiltInName(uint8_t code) const override {
+    if (!program_.hasOwnEncoding()) return DRV_FONT::StdEncodingGlyphName(code);
+    const uint16_t glyph = program_.codeTable()[code];
+    return glyph != 0 ? program_.glyphName(glyph) : std::string_view();
   }
 
  private:

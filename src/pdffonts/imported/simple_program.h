@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string_view>
 
 #include "pdffonts/imported/descriptor.h"
 
@@ -21,6 +22,8 @@ class SimpleProgram {
   // False when the program has no glyph for the code.
   virtual bool Use(uint8_t code, float width) = 0;
   virtual void Store(FontSubset& subset) = 0;
+  // The glyph of a code in the program's own encoding; empty where it names none.
+  virtual std::string_view BuiltInName(uint8_t code) const { return {}; }
   // The stored program maps byte codes itself: its font is symbolic and has no encoding.
   virtual bool MapsCodes() const { return false; }
 };
