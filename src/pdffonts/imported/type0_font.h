@@ -22,7 +22,7 @@ namespace Vidudi {
 // The /Encoding of a Type 0 font, or the /UseCMap of a CMap: a stream, or the name of a predefined CMap.
 struct TCMapRef {
   CPDFCMap* cmap = nullptr;
-  TPDFName name;
+  TPDFName name = {};
 };
 
 struct TType0Record {
