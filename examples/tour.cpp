@@ -127,6 +127,56 @@ void picturePage(script::Value& pdf) {
   pdf.call("EndPage");
 }
 
+// A chart as an office program would export it: the records of an enhanced metafile, 400 by 260 pixels.
+std::string makeChart() {
+  enum Type {
+    kHeader = 1,
+    kEnd = 14,
+    kBkMode = 18,
+    kTextAlign = 22,
+    kSelect = 37,
+    kBrush = 39,
+    kRectangle = 43,
+    kPie = 47,
+    kSmallText = 108
+  };
+  std::string bytes;
+  const auto add = [&](int type, std::vector<int> words) {
+    words.insert(words.begin(), {type, 8 + 4 * static_cast<int>(words.size())});
+    for (const int word : words)
+      for (int shift = 0; shift < 32; shift += 8) bytes += static_cast<char>(word >> shift);
+  };
+  const auto brush = [&](int style, int color, int hatch) {
+    add(kBrush, {1, style, color, hatch});
+    add(kSelect, {1});
+  };
+  add(kHeader, {0, 0, 400, 260, 0,    0,   10000, 6500, 0x464D4520, 0x10000, 0, 0,
+                2, 0, 0,   0,   1280, 960, 320,   240,  0,          0,       0});
+  add(kBkMode, {1});
+  add(kTextAlign, {6});
+  const int heights[] = {90, 140, 120, 210};
+  for (int i = 0; i < 4; ++i) {
+    brush(i < 3 ? 0 : 2, kBlue, 3);  // the last one is hatched
+    add(kRectangle, {10 + 50 * i, 230 - heights[i], 45 + 50 * i, 230});
+    add(kSmallText, {28 + 50 * i, 236, 2, 0x300, 2, 0, 0, 'Q' | ('1' + i) << 8});
+  }
+  brush(0, kOrange, 0);
+  add(kPie, {230, 50, 390, 210, 310, 0, 400, 170});
+  brush(0, kPaper, 0);
+  add(kPie, {236, 46, 396, 206, 406, 166, 316, 0});
+  add(kEnd, {0, 16, 20});
+  return bytes;
+}
+
+void metafilePage(script::Value& pdf) {
+  pdf.call("Append");
+  heading(pdf, "Metafiles stay drawings");
+  const script::Value chart = script::string(makeChart(), plugin::kBytes);
+  pdf.call("InsertMetafileEx", chart, 50.0, 400.0, 495.0, 0.0);
+  for (int i = 0; i < 3; ++i) pdf.call("InsertMetafileEx", chart, 50.0 + 170 * i, 250.0, 155.0, 0.0);
+  pdf.call("EndPage");
+}
+
 void drawingPage(script::Value& pdf) {
   pdf.call("Append");
   heading(pdf, "Paths and colours");
@@ -222,6 +272,7 @@ int main(int count, char** arguments) try {
   fontPage(pdf);
   drawingPage(pdf);
   picturePage(pdf);
+  metafilePage(pdf);
   formPage(pdf);
   if (!pdf.call("CloseFile").boolean() || failed) return EXIT_FAILURE;
   std::printf("The tour stands in %s\n", path.c_str());

@@ -34,6 +34,13 @@ IPDF* rbpdfCreateInstance();
 int32_t rbpdfDeleteInstance(IPDF* pdf);
 const char* rbpdfGetVidudiVersion();
 
+// All of a metafile: the forms without a view.
+int32_t rbpdfInsertMetafile(IPDF* pdf, const char* path, double x, double y, double width, double height);
+int32_t rbpdfInsertMetafileEx(IPDF* pdf, const void* buffer, size_t size, double x, double y, double width,
+                              double height);
+int32_t rbpdfInsertMetafileFromHandle(IPDF* pdf, intptr_t metafile, double x, double y, double width,
+                                      double height);
+
 // On fonts by their address, as EnumDocFonts gives it. Where no font of a document lives, they answer 0.
 int32_t rbpdfGetFont(const void* font, TPDFFont* record);
 double rbpdfGetSpaceWidth(const void* font, double fontSize);

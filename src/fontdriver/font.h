@@ -278,7 +278,8 @@ class IFont : public DEDIRO::CBaseResource {
   // An imported Type 0 font; without an output it only measures.
   TextSum writeImported(DEDIRO::CStream* out, std::u16string_view text, double wordSpacing);
   TextSum writeImported(DEDIRO::CStream* out, std::string_view text, double wordSpacing);
-  void WriteKerningClamped(DEDIRO::CStream& out, int64_t wanted, double natural, double& carry) const;
+  void WriteKerningClamped(DEDIRO::CStream& out, int64_t wanted, double natural, float scaling,
+                           double& carry) const;
 
   // CID fonts. A used glyph is found by its key: the character, the CID of an external CMap, or the font's
   // own CJK code; for a glyph that none of them leads to its number with a mark.

@@ -419,21 +419,23 @@ int64_t IFont::WriteTextCodes(DEDIRO::CStream& out, std::u16string_view text,
     int64_t wanted = 0;
     for (size_t i = at; i < std::min(at + length, advances.size()); ++i) wanted += advances[i];
     at += length;
-    if (at < units.size()) WriteKerningClamped(out, wanted, natural, carry);
+    if (at < units.size()) WriteKerningClamped(out, wanted, natural, scaling, carry);
   }
   return out.GetSize() - start;
 }
 
 // Small differences gather until they are worth a number. A character is drawn together with the one before
 // it by at most 50 thousandths at a time.
-void IFont::WriteKerningClamped(DEDIRO::CStream& out, int64_t wanted, double natural, double& carry) const {
+void IFont::WriteKerningClamped(DEDIRO::CStream& out, int64_t wanted, double natural, float scaling,
+                                double& carry) const {
   constexpr double kLeast = 10, kMost = 50;
-  const double difference = (natural - static_cast<double>(wanted) + carry) / scale_;
+  const double unit = scale_ * (scaling / 100.0);  // adjustments are scaled as the glyphs are
+  const double difference = (natural - static_cast<double>(wanted) + carry) / unit;
   double written = 0;
   if (std::abs(difference) > kLeast) written = std::trunc(difference);
   if (wanted != 0) written = std::min(written, kMost);
   if (written != 0) out.Printf(")%.0f(", written);
-  carry = (difference - written) * scale_;
+  carry = (difference - written) * unit;
 }
 
 // Codes as they stand in the document.

@@ -27,18 +27,6 @@ void setPixelSize(double& width, double& height) {
   if (width == 0 && height == 0) width = height = -1;
 }
 
-ImageSettings settingsFor(const Settings& settings, const ImageData& images, int32_t colorKind) {
-  return {.compression = settings.images.compression,
-          .compressionLevel = settings.compressLevel,
-          .defBitsPerPixel = settings.images.defBitsPerPixel,
-          .jpegQuality = settings.images.jpegQuality,
-          .allowResample = images.allowResample,
-          .useTransparency = images.useTransparency,
-          .transparentColor = images.transparentColor == NO_COLOR
-                                  ? NO_COLOR
-                                  : ConvertColor(images.transparentKind, colorKind, images.transparentColor)};
-}
-
 // A negative length mirrors the image in its place.
 void place(CContentWriter& page, CPDFImage& image, Point at, double width, double height, bool isTopDown) {
   if (width < -1) at.x -= width;
@@ -67,8 +55,7 @@ int32_t insertImage(Context& context, const ImageInsertion& insertion) {
   setPixelSize(size.width, size.height);
 
   const bool ownColors = state.flags & gfUseImageColorSpace, noProfiles = state.flags & gfIgnoreICCProfiles;
-  const ImageSettings settings =
-      settingsFor(context.settings, context.doc.images, ownColors ? int32_t{esDeviceRGB} : fill.kind);
+  const ImageSettings settings = imageSettingsOf(context, ownColors ? int32_t{esDeviceRGB} : fill.kind);
   const ImageList::Key target = ImageKey(insertion.picture, fill.kind, fill.space, ownColors, noProfiles);
   const ImageList::Key placing =
       ImageKey(target, size.height, size.width, settings.useTransparency, insertion.colorKey);
@@ -96,6 +83,20 @@ int32_t insertImage(Context& context, const ImageInsertion& insertion) {
 }
 
 }  // namespace
+
+ImageSettings imageSettingsOf(const Context& context, int32_t colorKind) {
+  const Settings& settings = context.settings;
+  const ImageData& images = context.doc.images;
+  return {.compression = settings.images.compression,
+          .compressionLevel = settings.compressLevel,
+          .defBitsPerPixel = settings.images.defBitsPerPixel,
+          .jpegQuality = settings.images.jpegQuality,
+          .allowResample = images.allowResample,
+          .useTransparency = images.useTransparency,
+          .transparentColor = images.transparentColor == NO_COLOR
+                                  ? NO_COLOR
+                                  : ConvertColor(images.transparentKind, colorKind, images.transparentColor)};
+}
 
 int32_t insertImageEx(Context& context, double x, double y, double width, double height, const char* path,
                       int32_t index) {

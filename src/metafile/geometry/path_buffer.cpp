@@ -53,12 +53,14 @@ double distance(Point a, Point b) { return std::hypot(b.x - a.x, b.y - a.y); }
 
 // Calls `visit` with the end of each straight piece of a curve.
 template <class Visitor>
-void flattenCurve(Point start, PathOp op, std::span<const Point> points, Visitor visit) {
+void flattenCurve(Point start, PathOp op, std::span<const Point> points, double magnification,
+                  Visitor visit) {
   const Point first = op == PathOp::CurveV ? start : points[0];
   const Point second = op == PathOp::CurveV ? points[0] : points[1];
   const Point end = points.back();
   const double length = distance(start, first) + distance(first, second) + distance(second, end);
-  const auto pieces = static_cast<int32_t>(std::clamp(length / kUnitsPerPiece, 2.0, kMaxPieces));
+  const auto pieces =
+      static_cast<int32_t>(std::fmin(std::fmax(length * magnification / kUnitsPerPiece, 2), kMaxPieces));
 
   DEDIRO::TBezierFlattener curve;
   InitBezierFlattenerN(curve, pieces, start.x, start.y, first.x, first.y, second.x, second.y, end.x, end.y);
@@ -69,11 +71,11 @@ void flattenCurve(Point start, PathOp op, std::span<const Point> points, Visitor
 
 // Calls `visit` with each operator, every curve as lines, and with the point where it begins.
 template <class Visitor>
-void walkFlat(const CPathBuffer& path, Visitor visit) {
+void walkFlat(const CPathBuffer& path, double magnification, Visitor visit) {
   Point current, subpathStart;
   walk(path, [&](PathOp op, std::span<const Point> points) {
     if (op <= PathOp::Curve) {
-      return flattenCurve(current, op, points, [&](Point point) {
+      return flattenCurve(current, op, points, magnification, [&](Point point) {
         visit(PathOp::Line, std::exchange(current, point), std::span<const Point>(&point, 1));
       });
     }
@@ -179,7 +181,7 @@ int32_t WritePathAndPaint(const CPathBuffer& path, DEDIRO::CStream& out, std::st
 
 bool PathBoundingBox(const CPathBuffer& path, const TBounds* clip, TBounds& box) {
   if (path.Segments() == 0) return false;
-  walkFlat(path, [&](PathOp op, Point from, std::span<const Point> points) {
+  walkFlat(path, 1, [&](PathOp op, Point from, std::span<const Point> points) {
     if (op == PathOp::Move) return;
     if (op == PathOp::Line) box.Add(from);
     for (const Point& point : points) box.Add(point);
@@ -188,11 +190,11 @@ bool PathBoundingBox(const CPathBuffer& path, const TBounds* clip, TBounds& box)
   return true;
 }
 
-void FlattenPath(CPathBuffer& path) {
+void FlattenPath(CPathBuffer& path, double magnification) {
   if (path.curveCount == 0) return;
   const Matrix same;
   CPathBuffer flat;
-  walkFlat(path, [&](PathOp op, Point, std::span<const Point> points) {
+  walkFlat(path, magnification, [&](PathOp op, Point, std::span<const Point> points) {
     if (op == PathOp::Close) return PathClose(flat);
     if (op == PathOp::Line) return PathLineTo(flat, same, points[0].x, points[0].y);
     if (op == PathOp::Move) return PathMoveTo(flat, same, points[0].x, points[0].y);

@@ -70,7 +70,8 @@ int32_t WritePathAndPaint(const CPathBuffer& path, DEDIRO::CStream& out, std::st
 // the path draws nothing.
 bool PathBoundingBox(const CPathBuffer& path, const TBounds* clip, TBounds& box);
 
-// Leaves moves, lines and closes only. A path without curves stays as it is, with its rectangles.
-void FlattenPath(CPathBuffer& path);
+// Leaves moves, lines and closes only. A path without curves stays as it is, with its rectangles. A path that
+// will be shown `magnification` times as large gets that many times the pieces.
+void FlattenPath(CPathBuffer& path, double magnification = 1);
 
 }  // namespace Vidudi

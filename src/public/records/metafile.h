@@ -7,4 +7,11 @@
 #include "public/constants.h"
 #include "public/records/common.h"
 
-namespace Vidudi {}  // namespace Vidudi
+namespace Vidudi {
+
+// In the pixels of a metafile; y grows downwards.
+struct TIntRect {
+  int32_t Left, Top, Right, Bottom;
+};
+
+}  // namespace Vidudi

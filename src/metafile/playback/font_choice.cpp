@@ -1,0 +1,187 @@
+#include "metafile/playback/font_choice.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "document/context.h"
+#include "foundation/text/encoding.h"
+#include "metafile/state.h"
+#include "pdffonts/manager.h"
+
+namespace Vidudi::emf {
+
+using DRV_FONT::FontKey;
+using DRV_FONT::IFont;
+using DRV_FONT::weightOf;
+
+namespace {
+
+constexpr uint8_t kAnsiCharacterSet = 0, kSymbolCharacterSet = 2;
+constexpr uint32_t kLineStyles = fsUnderlined | fsStriked;
+
+// A font of Windows, a free one with the same widths, and the standard font that comes nearest.
+struct Family {
+  std::u16string_view name, twin, standard;
+  double averageWidth;  // in ems, as the font of Windows tells it; the others count theirs differently
+};
+constexpr Family kSans = {u"Arial", u"Liberation Sans", u"Helvetica", 0.441};
+constexpr Family kSerif = {u"Times New Roman", u"Liberation Serif", u"Times", 0.401};
+constexpr Family kFixed = {u"Courier New", u"Liberation Mono", u"Courier", 0.6};
+
+FontKey keyOf(std::u16string_view name, bool isPostScriptName = false) {
+  return FontKey::of(name, DEDIRO::NameHash::LowerCaseNoSpaces, isPostScriptName);
+}
+
+const Family& familyOf(const LogicalFont& font) {
+  enum : uint8_t { kFixedPitch = 1, kRoman = 0x10, kModern = 0x30, kScript = 0x40, kDecorative = 0x50 };
+  for (const Family* family : {&kSans, &kSerif, &kFixed})
+    if (keyOf(family->name).hash == keyOf(font.face).hash) return *family;
+  const int kind = font.pitchAndFamily & 0xF4;
+  if (font.pitchAndFamily & kFixedPitch || kind == kModern) return kFixed;
+  return kind == kRoman || kind == kScript || kind == kDecorative ? kSerif : kSans;
+}
+
+bool isSymbolCode(char16_t unit) { return unit >> 8 == 0xF0; }
+bool isLatin(char16_t unit) {
+  return unit < 0x100 || isSymbolCode(unit) || DEDIRO::UnicodeToWinAnsi(unit) != 0;
+}
+bool isIdeographic(char16_t unit) {
+  return (unit >= 0x2E80 && unit < 0xD800) || (unit >= 0xFF00 && unit < 0xFFF0);
+}
+
+void toSymbols(const IFont& font, std::u16string& text) {
+  for (char16_t& unit : text) {
+    const uint8_t code = unit < 0x100 || isSymbolCode(unit) ? unit & 0xFF : DEDIRO::UnicodeToWinAnsi(unit);
+    if (code != 0 && font.GetEncodingMap()[code] != 0) unit = font.GetEncodingMap()[code];
+  }
+}
+
+}  // namespace
+
+FontChoice::FontChoice(Context& context, uint32_t flags)
+    : context_(context),
+      flags_(flags),
+      searchOrder_(context.fonts.searchOrder),
+      usedStdFonts_(context.fonts.stdFonts.GetUseStdFonts()) {
+  for (const auto& font : context.doc.fonts.all())
+    before_.push_back({font->GetFontSize(), font->GetStyle(), font->GetCodePage()});
+  context.fonts.searchOrder = CPDFFontManager::kDefaultOrder;
+}
+
+FontChoice::~FontChoice() {
+  context_.fonts.searchOrder = searchOrder_;
+  context_.fonts.stdFonts.SetUseStdFonts(usedStdFonts_);
+  for (size_t handle = 0; handle < before_.size(); ++handle) {
+    IFont& font = context_.doc.fonts[handle];
+    const Before& before = before_[handle];
+    if (font.GetFontSize() != before.size) font.SetFontSize(before.size);
+    if (font.GetCodePage() != before.codePage) font.SetCodePage(before.codePage);
+    font.SetStyle(before.style);
+  }
+}
+
+ChosenFont FontChoice::Choose(const LogicalFont& wanted, std::u16string& text, Units units) {
+  const Need need = needOf(wanted, text, units);
+  Found& found = found_[{wanted.face, wanted.style & ~kLineStyles, wanted.pitchAndFamily, need}];
+  if (!found.font) {
+    found.font = find(wanted, need);
+    if (!found.font) throw DEDIRO::CDrvException(DEDIRO::kOutOfMemory);
+    found.codePage = found.font->GetCodePage();
+  }
+  IFont& font = *found.font;
+  if (font.GetCodePage() != found.codePage) font.SetCodePage(found.codePage);
+  if (need == Need::Symbols) toSymbols(font, text);
+
+  // The ascent of a standard font is that of its small letters; its box is nearer to the cell.
+  const DRV_FONT::TFontMetrics& metrics = font.GetMetrics();
+  const bool isStandard = font.GetFontIndex() >= 0;
+  ChosenFont chosen{&font, wanted.size};
+  if (wanted.sizeIsCell && metrics.lineHeight > 0) chosen.size *= 1000.0 / metrics.lineHeight;
+  font.SetFontSize(chosen.size);
+  chosen.ascent = (isStandard ? metrics.fontBBox[3] : metrics.ascent) * font.GetScale();
+  chosen.descent = (isStandard ? metrics.fontBBox[1] : metrics.descent) * font.GetScale();
+
+  if (wanted.averageWidth >= 1) {
+    const Family& family = familyOf(wanted);
+    const bool standsIn = isStandard || font.GetFamilyName() == family.twin;
+    const double scaling =
+        wanted.averageWidth / (standsIn ? family.averageWidth * chosen.size : font.GetAvgWidth()) * 100;
+    if (scaling >= 15 && scaling <= 200) chosen.scaling = scaling;
+  }
+  const auto weight = static_cast<int32_t>(weightOf(wanted.style));
+  const auto fileWeight = static_cast<int32_t>(weightOf(font.GetFileStyle()));
+  if (weight > fileWeight + 200 && weight < context_.doc.gState.fontWeight)
+    chosen.boldStroke = std::abs(700 - fileWeight) / 1000.0;
+  chosen.isSlanted = (wanted.style & fsItalic) && !(font.GetFileStyle() & fsItalic);
+  return chosen;
+}
+
+void FontChoice::WarnOfFontFile(const LogicalFont& wanted) {
+  const std::u16string& face = wanted.face;
+  if (face.size() < 5 || face[face.size() - 4] != u'.') return;
+  auto& missing = context_.doc.metafile->missingFonts;
+  if (missing.contains(keyOf(face).hash) || findNamed(wanted, cp1252)) return;
+  missing.insert(keyOf(face).hash);
+  context_.Warn(DEDIRO::kRequiredFontNotFound, DEDIRO::UnicodeToAnsiLow(face).c_str());
+}
+
+// The character set of a font does not limit the text that comes in UTF-16.
+FontChoice::Need FontChoice::needOf(const LogicalFont& wanted, std::u16string_view text, Units units) const {
+  if (units == Units::Glyphs) return Need::Glyphs;
+  if (wanted.characterSet == kSymbolCharacterSet) return Need::Symbols;
+  if (flags_ & mfNoUnicode) return Need::Latin;
+  if (std::ranges::any_of(text, isIdeographic)) return Need::Ideographs;
+  const bool isAnsi = wanted.characterSet == kAnsiCharacterSet && !(flags_ & mfUseUnicode);
+  return isAnsi && std::ranges::all_of(text, isLatin) ? Need::Latin : Need::Unicode;
+}
+
+IFont* FontChoice::find(const LogicalFont& wanted, Need need) {
+  const int32_t codePages[] = {cp1252, cpSymbol, cpUnicode, cpUnicode, cpGlyphIndexes};
+  const int32_t codePage = codePages[static_cast<size_t>(need)];
+  const uint32_t style = wanted.style & ~kLineStyles;
+  if (IFont* font = findNamed(wanted, codePage)) return font;
+  if (need == Need::Symbols) {
+    if (IFont* font = select({wanted.face}, style, cpSymbol, Source::Standard)) return font;
+  }
+  if (need == Need::Ideographs) {
+    IFont* font = select({u"Arial Unicode MS", u"MS Mincho", u"Noto Sans CJK JP", u"Droid Sans Fallback"},
+                         style, codePage);
+    if (font) return font;
+  }
+  const Family& family = familyOf(wanted);
+  if (IFont* font = select({family.name, family.twin}, style, need == Need::Symbols ? cp1252 : codePage))
+    return font;
+  if (codePage == cpUnicode) {
+    if (IFont* font = select({u"Arial Unicode MS", u"DejaVu Sans"}, style, codePage)) return font;
+  }
+  return select({family.standard}, style, cp1252, Source::Standard);
+}
+
+IFont* FontChoice::findNamed(const LogicalFont& wanted, int32_t codePage) {
+  if (wanted.face.empty()) return nullptr;
+  const uint32_t style = wanted.style & ~kLineStyles;
+  IFont* font = select({wanted.face}, style, codePage);
+  return font ? font : select(keyOf(wanted.face, true), style, codePage, Source::Host);
+}
+
+IFont* FontChoice::select(std::initializer_list<std::u16string_view> families, uint32_t style,
+                          int32_t codePage, Source source) {
+  for (const std::u16string_view family : families)
+    if (IFont* font = select(keyOf(family), style, codePage, source)) return font;
+  return nullptr;
+}
+
+IFont* FontChoice::select(const FontKey& name, uint32_t style, int32_t codePage, Source source) {
+  CPDFFontManager& manager = context_.fonts;
+  manager.hostFonts.EnsureScanned();
+  manager.stdFonts.SetUseStdFonts(source == Source::Standard);
+  int32_t error = 0;
+  IFont* font = manager.SelectFont(
+      context_.doc.fonts,
+      {.name = name, .style = style, .embed = !(flags_ & mfNoFontEmbedding), .codePage = codePage}, error);
+  if (error == DEDIRO::kOutOfMemory) throw DEDIRO::CDrvException(error);
+  if (font && font->GetResName().empty()) font->CreateResName("FT", context_.names);
+  return font;
+}
+
+}  // namespace Vidudi::emf

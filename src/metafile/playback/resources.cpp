@@ -1,0 +1,131 @@
+#include "metafile/playback/resources.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "content/color/patterns.h"
+#include "content/color/shadings.h"
+#include "content/image/insert.h"
+#include "document/context.h"
+#include "document/state/resources.h"
+#include "metafile/state.h"
+#include "objects/page/pattern.h"
+
+namespace Vidudi::emf {
+
+using DEDIRO::CBaseResource;
+
+namespace {
+
+constexpr double kLargestCell = 14400;  // as large as a page can be
+
+ImageList::Key keyOf(const TEMFImage& image) {
+  const DEDIRO::TEMFBitmap& r = image.record;
+  const DEDIRO::TCropRect crop = image.crop.value_or(DEDIRO::TCropRect());
+  return ImageKey(crop.x1, crop.y1, crop.x2, crop.y2, r.kind, r.rasterOperation, r.stretchMode, r.flipsRows,
+                  r.isTopDown, r.isTransparent, r.transparentColor, r.colorOne, r.colorZero, r.palette,
+                  image.dib.info, image.dib.bits);
+}
+
+// Finds the image in the document's list, or makes it.
+CPDFImage& imageOf(Context& context, const TEMFImage& source, CPDFImage* mask) {
+  Document& doc = context.doc;
+  const int32_t colorKind = doc.gState.fillColor.kind;
+  DEDIRO::TEMFBitmap record = source.record;
+  DEDIRO::ImageSettings settings = imageSettingsOf(context, colorKind);
+  settings.useTransparency = record.isTransparent && !mask;
+  settings.transparentColor = record.transparentColor;
+  // A transparent colour has to stay exactly what it is.
+  if (settings.useTransparency && ReadDIBFormat(source.dib).bitsPerPixel != 1) settings.compression = cfFlate;
+
+  const DEDIRO::PlacedSize size{record.width, record.height,
+                                context.settings.images.resolution * doc.gState.matrix.scale()};
+  const ImageList::Key key = ImageKey(keyOf(source), mask, colorKind, settings.compression,
+                                      settings.jpegQuality, settings.defBitsPerPixel, settings.allowResample);
+  if (CPDFImage* known = doc.images.list.FindSource(key, size)) return *known;
+
+  std::vector<uint8_t> room;
+  record.bitmap = source.dib.Joined(room);
+  auto image = std::make_unique<CPDFImage>(settings, doc.swapFile.get(), &doc.images.store);
+  image->CreateResName("IM", context.names);
+  image->LoadFromDIBRecord(record, size.resolution, colorKind, source.crop ? &*source.crop : nullptr);
+  if (mask) mask->SetMaskOf(*image);
+  return *doc.images.list.Find(
+      doc.images.list.Add(ImageKey(key, size.width, size.height), key, std::move(image)));
+}
+
+}  // namespace
+
+int32_t Resources::ColorKind() const { return context_.doc.gState.fillColor.kind; }
+
+TEMFOutput::BlackAndWhite Resources::BlackAndWhite() const {
+  return context_.doc.gState.flags & gfNativeBlackWhite ? TEMFOutput::BlackAndWhite::AsColors
+                                                        : TEMFOutput::BlackAndWhite::AsGray;
+}
+
+CPDFImage& Resources::Image(const TEMFImage& image, const TEMFImage* mask) {
+  return imageOf(context_, image, mask ? &imageOf(context_, *mask, nullptr) : nullptr);
+}
+
+CBaseResource& Resources::Shading(Point from, Point to, uint32_t fromColor, uint32_t toColor) {
+  return createShadingObj(context_, from, to,
+                          {.startColor = DEDIRO::RGBToColorSpace(fromColor, ColorKind()),
+                           .endColor = DEDIRO::RGBToColorSpace(toColor, ColorKind())});
+}
+
+CBaseResource* Resources::HatchPattern(uint32_t hatch, uint32_t color, std::optional<uint32_t> background,
+                                       double distance) {
+  constexpr double kLineWidth = 0.5;
+  constexpr double kLeastDistance = 1.01;  // the lines must leave a gap as wide as they are
+  CBaseResource*& known = context_.doc.metafile->hatchPatterns[{hatch, color, background, distance}];
+  if (known) return known;
+  const bool isDiagonal = hatch == 2 || hatch == 3 || hatch == 5;
+  const double step = std::clamp(isDiagonal ? distance / 2 : distance, kLeastDistance, kLargestCell / 16);
+  Attempt([&] {
+    const int32_t handle = createStdPattern(context_, static_cast<int32_t>(hatch), kLineWidth, step, color,
+                                            background.value_or(NO_COLOR));
+    known = context_.doc.resources->patterns[static_cast<size_t>(DEDIRO::throwIfFailed(handle))].get();
+  });
+  return known;
+}
+
+// Only the bitmap of a monochrome brush takes its colours from the device context.
+CBaseResource* Resources::BitmapPattern(const Brush& brush, MonoColors colors,
+                                        std::span<const uint8_t> palette, Point scale) {
+  const bool isMono = brush.kind == Brush::Kind::MonoBitmap;
+  if (!isMono) colors = {kWhite, kBlack};
+  const auto [place, isNew] =
+      brushes_.try_emplace({brush.bitmap.info.data(), palette.data(), colors.one, colors.zero});
+  if (!isNew) return place->second;
+
+  const TEMFImage image{brush.bitmap,
+                        {.kind = isMono ? DEDIRO::bkMonoBrush : DEDIRO::bkPatternBrush,
+                         .colorOne = colors.one,
+                         .colorZero = colors.zero,
+                         .palette = palette}};
+  CBaseResource*& pattern = place->second;
+  Attempt([&] { pattern = tile(image, scale); });
+  return pattern;
+}
+
+CBaseResource* Resources::tile(TEMFImage image, Point scale) {
+  const DIBFormat format = ReadDIBFormat(image.dib);
+  const double width = image.record.width = std::clamp(std::round(format.width * scale.x), 1.0, kLargestCell);
+  const double height = image.record.height =
+      std::clamp(std::round(format.height * scale.y), 1.0, kLargestCell);
+  CPDFImage& picture = Image(image, nullptr);
+  CBaseResource*& known = context_.doc.metafile->bitmapPatterns[ImageKey(&picture, width, height)];
+  if (known) return known;
+
+  auto& pattern = context_.doc.Create<CPDFPattern>();
+  pattern.Init(context_.doc.swapFile.get(), ptColored, ttNoDistortion, width, height);
+  pattern.CreateResName("PT", context_.names);
+  TEMFOutput(pattern, ColorKind(), BlackAndWhite()).PlaceImage(picture, {width, 0, 0, height}, {});
+  DEDIRO::throwIfFailed(pattern.content.GetError());
+  known = &pattern;
+  return known;
+}
+
+}  // namespace Vidudi::emf
