@@ -197,6 +197,28 @@ void drawingPage(script::Value& pdf) {
   pdf.call("EndPage");
 }
 
+// Pages of another document, which is made in memory for the purpose.
+void importPage(script::Host& host, script::Value& pdf) {
+  script::Value other = host.create("VaveraZuri");
+  other.call("CreateNewPDF", script::Value());
+  textPage(other);
+  drawingPage(other);
+  other.call("CloseFile");
+
+  pdf.call("OpenImportBuffer", other.call("GetBuffer"), 0, "");
+  pdf.call("Append");
+  heading(pdf, "Pages of another file");
+  pdf.call("SetStrokeColor", kInk);
+  pdf.call("SetLineWidth", 0.5);
+  for (int64_t page = 1; page <= pdf.call("GetInPageCount").integer(); ++page) {
+    const double x = page == 1 ? 50 : 307;
+    pdf.call("PlaceTemplateEx", pdf.call("ImportPage", page), x, 390.0, 238.0, 337.0);
+    pdf.call("Rectangle", x, 390.0, 238.0, 337.0, kStroke);
+  }
+  pdf.call("EndPage");
+  pdf.call("CloseImportFile");
+}
+
 // Commands in the text change font and colour and make lists.
 void paragraphPage(script::Value& pdf) {
   constexpr int kJustified = 3;
@@ -272,6 +294,7 @@ int main(int count, char** arguments) try {
   fontPage(pdf);
   drawingPage(pdf);
   picturePage(pdf);
+  importPage(host, pdf);
   metafilePage(pdf);
   formPage(pdf);
   if (!pdf.call("CloseFile").boolean() || failed) return EXIT_FAILURE;

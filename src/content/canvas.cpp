@@ -8,6 +8,7 @@
 
 #include "content/draw/coordinates.h"
 #include "content/draw/graphics_state.h"
+#include "content/enclose.h"
 #include "content/templates/placement.h"
 #include "document/life.h"
 #include "document/state/structure.h"
@@ -53,11 +54,7 @@ int32_t encloseContent(PageContent& content) {
   if (hashOfStart(content.enclosedSize) != content.enclosedHash) content.enclosedSize = 0;
   content.SetMemPos(content.GetMemSize());
   if (content.enclosedSize == content.Contents().size()) return 0;
-  const std::string rest(textOf(content.Contents()).substr(content.enclosedSize));
-  content.SetMemPos(static_cast<int64_t>(content.enclosedSize));
-  content.Write("q\n");
-  content.Write(rest);
-  content.Write(rest.ends_with('\n') ? "Q\n" : "\nQ\n");
+  encloseFrom(content, content.enclosedSize);
   content.enclosedSize = content.Contents().size();
   content.enclosedHash = hashOfStart(content.enclosedSize);
   return content.GetError();

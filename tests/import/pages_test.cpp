@@ -111,6 +111,28 @@ TEST_F(Importing, MakesOneTemplateOfAPage) {
   EXPECT_EQ(says("pdftotext", "-"), "OneOne");
 }
 
+TEST_F(Importing, LetsAStampStandWhereItIsPut) {
+  const std::string contents[] = {"q Q 2 0 0 2 0 0 cm", "q 2 0 0 2 0 0 cm q /T<</A(Q)>>DP q",
+                                  "Q 2 0 0 2 0 0 cm",
+                                  "q 2 0 0 2 0 0 cm q BI/W 3/H 1/BPC 8/CS/G ID  Q  EI % Q"};
+  for (const std::string& content : contents) {
+    const std::string file = twoPages({}, {"<<>>", StreamOf(content)}, "/Contents 8 0 R");
+    for (const bool isWholeFile : {true, false}) {
+      rbpdfSetImportFlags(pdf, ifImportAsPage);
+      open(file);
+      if (isWholeFile) rbpdfImportPDFFile(pdf, 1, 1, 1);
+      rbpdfEditPage(pdf, 1);
+      if (!isWholeFile) rbpdfImportPageEx(pdf, 1, 1, 1);
+      rbpdfSetFontA(pdf, "Helvetica", fsNone, 10, false, cp1252);
+      rbpdfWriteTextA(pdf, 30, 30, "Paid", 4);
+      rbpdfEndPage(pdf);
+      rbpdfCloseFile(pdf);
+      EXPECT_HAS(says("pdftotext -bbox", "-"), "<wordxMin=\"30.0") << content;
+      rbpdfCreateNewPDFWfile(pdf, path.c_str());
+    }
+  }
+}
+
 TEST_F(Importing, RefusesWhatItCannotDo) {
   open(twoPages());
   rbpdfImportPage(pdf, 0);

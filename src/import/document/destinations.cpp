@@ -26,13 +26,13 @@ constexpr DestType kDestTypes[] = {
     {"/FitBH", dtFitBH_Top, "y"}, {"/FitBV", dtFitBV_Left, "x"},
 };
 
-double scaled(double value, char axis, const Placement& placement) {
+double scaled(double value, char axis, const PagePlacement& placement) {
   if (std::abs(value) > kLargestValue) return 0;
   if (axis == 'z') return value / placement.scaleX;
   return value * (axis == 'x' ? placement.scaleX : placement.scaleY);
 }
 
-void readDestType(const Array& array, const Placement& placement, CPDFDestination& dest) {
+void readDestType(const Array& array, const PagePlacement& placement, CPDFDestination& dest) {
   const Value name = array[1];
   const auto* row =
       std::ranges::find_if(kDestTypes, [&](const DestType& type) { return name.IsName(type.name); });
@@ -56,7 +56,7 @@ Value destArrayOf(const CPDFFile& file, Value value) {
 
 }  // namespace
 
-std::optional<CPDFDestination> readDest(const CPDFFile& file, const Placement& placement,
+std::optional<CPDFDestination> readDest(const CPDFFile& file, const PagePlacement& placement,
                                         const Value& value) {
   const Array array = destArrayOf(file, value).AsArray();
   const Value page = array[0];

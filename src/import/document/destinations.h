@@ -11,7 +11,8 @@ namespace Vidudi {
 
 // An array, or the name or string of a named destination. The page offset is added and the coordinates are
 // scaled; a page that the input does not have is the first page. None if the value leads to no array.
-std::optional<CPDFDestination> readDest(const CPDFFile& file, const Placement& placement, const Value& value);
+std::optional<CPDFDestination> readDest(const CPDFFile& file, const PagePlacement& placement,
+                                        const Value& value);
 inline std::optional<CPDFDestination> readDest(const Import& import, const Value& value) {
   return readDest(import.file, import, value);
 }

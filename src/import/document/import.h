@@ -28,7 +28,7 @@ class CPDFPage;
 class Context;
 
 // Where the pages of an input go.
-struct Placement {
+struct PagePlacement {
   uint32_t pageOffset = 0;  // added to the index of an input page
   double scaleX = 1;        // of all coordinates on a page
   double scaleY = 1;
@@ -37,16 +37,16 @@ struct Placement {
 // What one document knows of one open input. It ends when either of them does.
 struct TImportFileRec {
   ObjectMap map;
-  Placement placement;  // of the last import
+  PagePlacement placement;  // of the last import
   bool catalogImported = false;
   int32_t lastError = 0;  // after which an import went on: something of the input is missing
   std::unordered_map<std::type_index, std::shared_ptr<void>> states;
 };
 
 // Lives for one import operation.
-struct Import : Placement {
+struct Import : PagePlacement {
   Import(Context& owner, const CPDFFile& input, TImportFileRec& known)
-      : Placement(known.placement), context(owner), file(input), record(known), map(known.map) {}
+      : PagePlacement(known.placement), context(owner), file(input), record(known), map(known.map) {}
 
   // Whether any of these import flags is set.
   bool Wants(uint32_t anyOf) const { return flags & anyOf; }

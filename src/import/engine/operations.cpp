@@ -13,6 +13,7 @@
 #include "import/engine/input.h"
 #include "import/engine/pages.h"
 #include "import/engine/whole_file.h"
+#include "import/fdf/fdf_import.h"
 
 namespace Vidudi {
 namespace {
@@ -123,6 +124,23 @@ int32_t CPDF::ImportPDFFile(uint32_t destPage, double scaleX, double scaleY) {
 int32_t CPDF::ImportCatalogObjects() { return Guarded("ImportCatalogObjects", importCatalogObjects); }
 int32_t CPDF::ImportBookmarks() { return Guarded("ImportBookmarks", importBookmarks); }
 int32_t CPDF::ImportDocInfo() { return Guarded("ImportDocInfo", importDocInfo); }
+
+// Form data ------------------------------------------------------------------------------------------------
+
+int32_t CPDF::LoadFDFData(const char* path, const char* password, uint32_t flags) {
+  return Guarded("LoadFDFData", [&](Context& context) { loadFDFData(context, readWholeFile(path)); });
+}
+
+int32_t CPDF::LoadFDFDataW(const char16_t* path, const char* password, uint32_t flags) {
+  return Guarded("LoadFDFData", [&](Context& context) {
+    loadFDFData(context, readWholeFile(path ? UnicodeToUTF8(path).c_str() : nullptr));
+  });
+}
+
+int32_t CPDF::LoadFDFDataEx(const void* buffer, uint32_t size, const char* password, uint32_t flags) {
+  return Guarded("LoadFDFData",
+                 [&](Context& context) { loadFDFData(context, Bytes(bytesOf(buffer, size))); });
+}
 
 // Settings -------------------------------------------------------------------------------------------------
 

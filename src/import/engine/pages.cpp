@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "content/canvas.h"
+#include "content/enclose.h"
 #include "document/state/findings.h"
 #include "document/state/resources.h"
 #include "document/state/structure.h"
@@ -54,9 +55,11 @@ CPDFPage& importAsTemplate(Import& import, const TImportedPage& page) {
 
 // The pages that follow get the same size.
 void adoptSize(Context& context, const CPDFPage& canvas) {
+  UpdatePageMatrix(context);
+  const auto [left, bottom, right, top] = canvas.mediaBox;
+  if (right <= left || top <= bottom) return;
   context.doc.pageFormat = canvas.mediaBox;
   context.doc.cropBox = canvas.cropBox;
-  UpdatePageMatrix(context);
 }
 
 void fillCanvasWith(Import& import, CPDFPage& form) {
@@ -114,7 +117,12 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   input.record->placement.scaleX = scales ? scaleX : 1;
   input.record->placement.scaleY = scales ? scaleY : 1;
   Import import = beginImport(context, input, flags, settings.flags2);
-  return importIntoOpenPage(import, page);
+  CStream& content = openWriter(context).BeginOperators();
+  const size_t start = content.Contents().size();
+  const int32_t result = importIntoOpenPage(import, page);
+  // The caller goes on drawing here.
+  if (!scales) throwIfFailed(encloseFrom(content, start));
+  return result;
 }
 
 int32_t importIntoOpenPage(Import& import, const TImportedPage& page) {

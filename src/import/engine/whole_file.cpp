@@ -69,7 +69,7 @@ int32_t importPDFFile(Context& context, uint32_t destPage, double scaleX, double
   const uint32_t flags = flagsForWholeFile(context.settings.import->flags);
   const uint32_t pageOffset = std::max(destPage, 1u) - 1;
   input.record->placement =
-      flags & ifImportAsPage ? Placement{pageOffset} : Placement{pageOffset, scaleX, scaleY};
+      flags & ifImportAsPage ? PagePlacement{pageOffset} : PagePlacement{pageOffset, scaleX, scaleY};
   Import import = beginImport(context, input, flags, context.settings.import->flags2);
   context.doc.structure->DeleteTree();
 

@@ -154,13 +154,15 @@ class StreamData {
 
 Bytes undoFilter(std::span<const uint8_t> data, const TFilterEntry& entry) {
   constexpr size_t kEmptyFlateSize = 6;  // without its checksum, which some writers leave out
+  constexpr size_t kCannotGrowTooLarge = 512 * 1024;
   if (data.empty()) return {};
   TFilterList filters = {entry};
   TDecodeData record;
   record.data = data;
   const int64_t used = DecodeFilters(record, 0, filters, false, {});
-  // No memory for this one stream is a fault of the input, and must not cost the document.
-  if (used == kOutOfMemory || record.stopFilter != dfNone || entry.filter == dfCrypt) {
+  // A stream that is too large for a decoder is a fault of the input, and must not cost the document.
+  const bool isTooLarge = used == kOutOfMemory && data.size() > kCannotGrowTooLarge;
+  if (isTooLarge || record.stopFilter != dfNone || entry.filter == dfCrypt) {
     throw CDrvException(kDecompressFailed);
   }
   throwIfFailed(used);

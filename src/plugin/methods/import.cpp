@@ -69,6 +69,11 @@ const MethodDefinition rows[] = {
     METHOD("ImportCatalogObjects as Boolean", rbpdfImportCatalogObjects, Silent),
     METHOD("ImportDocInfo as Boolean", rbpdfImportDocInfo, Silent),
 
+    METHOD("LoadFDFData(FileName as folderitem, Password as string, Flags as integer) as Boolean",
+           rbpdfLoadFDFData, Silent, File, DocumentPassword),
+    METHOD("LoadFDFDataEx(Buffer as string, Password as string, Flags as integer) as Boolean",
+           rbpdfLoadFDFDataEx, Silent, DirectN, DocumentPassword),
+
     METHOD("GetInPageCount as integer", rbpdfGetInPageCount, TraceName),
     METHOD("GetInPDFVersion as integer", rbpdfGetInPDFVersion, TraceName),
     METHOD("GetInBBox(PageNum as integer, Boundary as integer) as VidudiPDFRectVeva", getInBBox, Silent),

@@ -1,0 +1,15 @@
+// Content that leaves something in effect must not change what is drawn behind it.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "foundation/stream.h"
+
+namespace Vidudi {
+
+// Puts the content from `start` to its end between "q" and "Q". Content from other programs may save more
+// often than it restores, or the reverse; it gets as many of both as it takes. Returns the stream's error.
+int32_t encloseFrom(DEDIRO::CStream& content, size_t start);
+
+}  // namespace Vidudi
