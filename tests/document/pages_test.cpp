@@ -65,6 +65,18 @@ TEST_F(Pages, AreAddedUpToTheOneThatIsAskedFor) {
   EXPECT_EQ(close(), "B|||A||Z|");
 }
 
+TEST_F(Pages, ThatAreAddedOnTheWayGetTheAutoTemplates) {
+  const int32_t letterhead = rbpdfBeginTemplate(pdf, 595, 842);
+  write("T");
+  rbpdfEndTemplate(pdf);
+  rbpdfAutoTemplate(pdf, letterhead, 0, 0, 595, 842);
+  for (int round = 0; round < 2; ++round) {
+    rbpdfEditPage(pdf, 2);
+    rbpdfEndPage(pdf);
+  }
+  EXPECT_EQ(close(), "T|T|");
+}
+
 TEST_F(Pages, MayBeDeletedWhileTheyAreOpen) {
   addPages("AB");
   rbpdfAppend(pdf);
@@ -73,6 +85,7 @@ TEST_F(Pages, MayBeDeletedWhileTheyAreOpen) {
   rbpdfLineTo(pdf, 9, 9);
   EXPECT_EQ(rbpdfDeletePage(pdf, 1), 2);
   EXPECT_EQ(rbpdfGetPageNum(pdf), 2);
+  rbpdfBeginTemplate(pdf, 10, 10);
   EXPECT_EQ(rbpdfDeletePage(pdf, 2), 1);
   EXPECT_FALSE(rbpdfEndPage(pdf));
   EXPECT_EQ(pdf.TakeErrors(), "EndPage: No open page!\n");

@@ -90,6 +90,17 @@ TEST(Output, IsSoundWhateverTheOrderOfCalls) {
       [&](IPDF* pdf) { rbpdfAddPageLabelA(pdf, upTo(20), upTo(6), "(", upTo(3)); },
       [&](IPDF* pdf) { rbpdfSetViewerPreferences(pdf, random(), random()); },
       [&](IPDF* pdf) { rbpdfSetDocInfoExA(pdf, upTo(9), upTo(1) ? "a b#" : "", ")\\"); },
+      [](IPDF* pdf) { rbpdfBeginTemplate(pdf, 100, 100); },
+      rbpdfEndTemplate,
+      rbpdfEndTemplate,
+      [&](IPDF* pdf) { rbpdfEditTemplate(pdf, upTo(3)); },
+      [&](IPDF* pdf) { rbpdfDeleteTemplate(pdf, upTo(3)); },
+      [&](IPDF* pdf) { rbpdfPlaceTemplate(pdf, upTo(3), 0, 0, 50, 50); },
+      [&](IPDF* pdf) { rbpdfAutoTemplate(pdf, upTo(3), 0, 0, 50, 50); },
+      [](IPDF* pdf) { rbpdfCreateOCGA(pdf, "layer", true, true, 0); },
+      [&](IPDF* pdf) { rbpdfBeginLayer(pdf, upTo(3)); },
+      rbpdfEndLayer,
+      [&](IPDF* pdf) { rbpdfSetOrientationEx(pdf, upTo(3) * 90); },
       [](IPDF* pdf) { rbpdfSetFontA(pdf, "Times", 0, 12, false, cp1252); },
       [](IPDF* pdf) { rbpdfWriteTextA(pdf, 20, 20, "text", 4); },
       [](IPDF* pdf) { rbpdfMoveTo(pdf, 5, 5); },
@@ -100,7 +111,8 @@ TEST(Output, IsSoundWhateverTheOrderOfCalls) {
   for (int round = 0; round < 12; ++round) {
     Engine pdf;
     rbpdfCreateNewPDFWfile(pdf, path.c_str());
-    for (int i = 0; i < 400; ++i) calls[random() % calls.size()](pdf);
+    for (int i = 0; i < 600; ++i) calls[random() % calls.size()](pdf);
+    while (rbpdfEndTemplate(pdf)) continue;
     rbpdfEndPage(pdf);
     ASSERT_TRUE(rbpdfCloseFile(pdf)) << pdf.TakeErrors();
     ASSERT_TRUE(IsValidPdf(path)) << "round " << round;

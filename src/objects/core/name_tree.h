@@ -15,6 +15,9 @@
 #include <algorithm>
 #include <cstdint>
 #include <functional>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "foundation/errors.h"
 #include "foundation/text/text.h"
@@ -55,8 +58,15 @@ void sortByName(List& entries, NameOf nameOf) {
   if (std::any_of(entries.begin(), entries.end(), isUnicode)) {
     for (auto& entry : entries) nameOf(entry).ToUnicode();
   }
-  std::stable_sort(entries.begin(), entries.end(),
-                   [&](auto& a, auto& b) { return DEDIRO::textLess(nameOf(a), nameOf(b)); });
+  // Each name is converted once, not for each comparison. Equal ones keep their order.
+  std::vector<std::pair<std::string, size_t>> order;
+  order.reserve(entries.size());
+  for (auto& entry : entries) order.emplace_back(nameOf(entry).toPDFText(), order.size());
+  std::sort(order.begin(), order.end());
+  List sorted;
+  sorted.reserve(entries.size());
+  for (const auto& [bytes, place] : order) sorted.push_back(std::move(entries[place]));
+  entries = std::move(sorted);
 }
 
 }  // namespace Vidudi
