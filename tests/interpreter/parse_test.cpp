@@ -140,6 +140,9 @@ TEST(Parse, InlineImages) {
        "image 2 1 8 0 ab;paint 0;"},
       {"BI /W 1/H 1/BPC 8/CS[/I/RGB 97<ff0000>]/F/Crypt ID a EI", "image 1 1 8 0 a;"},
       {"BI /W 1/H 1/F/JBIG2Decode ID xEI yEIz EI f", "image 1 1 1 0 xEI yEIz ;paint 0;"},
+      {"BI /W 1/H 1/BPC 8/F/DCT ID\r\n\xFF\xD8\xFF\xD9"
+       "EI",
+       "image 1 1 8 0 \xFF\xD8\xFF\xD9;"},
       {"BI /W 1 /H 1", "146"},
       {"BI /W 0 /H 1 ID a EI", "146"},
       {"BI /W 2000000000 /H 2000000000 /BPC 16 /CS/CMYK ID a EI", "146"},
@@ -180,7 +183,7 @@ TEST(Parse, AFormInheritsTheStateAndGivesNothingBack) {
   scene.AddForm("/X", "BT (B)Tj ET /F1 20 Tf 5 Tc q");
   EXPECT_EQ(eventsOf(scene), "form;text (B) 0 0 6.67;end;text (A) 0 0 6.67;");
 
-  Scene stray("q /X Do Q");
+  Scene stray("q /#58 Do Q");
   stray.AddForm("/X", "Q");
   EXPECT_EQ(eventsOf(stray), "form;end;229");
 }

@@ -48,6 +48,7 @@ struct Scene {
     CPDFPage& form = newTemplate(context, {0, 0, 1000, 1000});
     form.content.Write(content);
     form.SetNoResources();
+    form.SetInUse();
     Page().AddResourceAs(form, name);
     return form;
   }

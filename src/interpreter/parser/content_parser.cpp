@@ -18,6 +18,22 @@ CPDFPage& resourcesOrSelf(CPDFPage& object) {
   return holder ? *holder : object;
 }
 
+std::string withoutEscapes(std::string_view token) {
+  TPDFName name;
+  name.Parse(token);
+  return name.text();
+}
+
+// A content and its resources need not escape the same letters of a name.
+CBaseResource* findByOtherSpelling(const PageResources& resources, ResourceKind kind, std::string_view name) {
+  const std::string plain = withoutEscapes(name);
+  size_t place = 0;
+  while (const ResourceUse* use = resources.NextResource(place, kind)) {
+    if (std::ranges::count(use->aliases, plain, withoutEscapes) > 0) return use->resource;
+  }
+  return nullptr;
+}
+
 }  // namespace
 
 CPDFPage* findResourcesInForce(CPDFPage& object) {
@@ -182,9 +198,16 @@ std::string_view CContentParser::takeName() {
   return name ? tokens_.Text(*name) : std::string_view();
 }
 
-CBaseResource* CContentParser::findResource(ResourceKind kind, std::string_view name) {
+CBaseResource* CContentParser::findResource(std::initializer_list<ResourceKind> kinds,
+                                            std::string_view name) {
   usedResources_ = true;
-  return resources_.FindResourceByName(kind, name);
+  for (const ResourceKind kind : kinds) {
+    if (CBaseResource* resource = resources_.FindResourceByName(kind, name)) return resource;
+  }
+  for (const ResourceKind kind : kinds) {
+    if (CBaseResource* resource = findByOtherSpelling(resources_, kind, name)) return resource;
+  }
+  return nullptr;
 }
 
 // A page that is still being drawn has levels that its writer will close.

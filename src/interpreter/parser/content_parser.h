@@ -14,6 +14,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <initializer_list>
 #include <memory>
 #include <optional>
 #include <span>
@@ -89,7 +90,8 @@ class CContentParser {
   void skipStrayByte();
   int32_t closeOpenLevels();
   void refreshBuffer();
-  DEDIRO::CBaseResource* findResource(DEDIRO::ResourceKind kind, std::string_view name);
+  DEDIRO::CBaseResource* findResource(std::initializer_list<DEDIRO::ResourceKind> kinds,
+                                      std::string_view name);
   std::string_view takeName();
   std::span<const double> operands() const { return {operands_.data(), operandCount_}; }
 

@@ -154,7 +154,10 @@ class CContentParser::InlineImageReader {
       }
     }
     if (tokens_.Peek(1) != 'D') throw CDrvException(kInvalidOperators);
-    tokens_.Advance(3);  // with the one byte of white space
+    // One byte of white space follows. Some writers put two, which shows where data has a fixed first byte.
+    const uint32_t filter = image_.filters.empty() ? uint32_t{dfNone} : image_.filters.front().filter;
+    const bool hasSignature = filter == dfDCTDecode || filter == dfFlateDecode;
+    tokens_.Advance(hasSignature && tokens_.Peek(2) == '\r' && tokens_.Peek(3) == '\n' ? 4 : 3);
   }
 
   void readDepth() {
@@ -206,7 +209,7 @@ class CContentParser::InlineImageReader {
     if (kind == esIndexed) return readIndexedSpace();
     image_.colorSpace =
         kind ? deviceSpace(kind)
-             : dynamic_cast<IPDFColorSpace*>(parser_.findResource(ResourceKind::ColorSpace, name));
+             : dynamic_cast<IPDFColorSpace*>(parser_.findResource({ResourceKind::ColorSpace}, name));
     if (!image_.colorSpace) throw CDrvException(kBadInlineColorSpace);
   }
 

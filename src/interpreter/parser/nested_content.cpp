@@ -26,12 +26,12 @@ constexpr float kWidthTolerance = 5;  // up to here the width of a glyph correct
 int32_t CContentParser::drawObject() {
   const std::string_view name = takeName();
   if (name.empty()) return kInvalidOperators;
-  if (auto* image = dynamic_cast<CPDFImage*>(findResource(ResourceKind::Image, name))) {
+  CBaseResource* object =
+      findResource({ResourceKind::Image, ResourceKind::Template, ResourceKind::PostScript}, name);
+  if (!object) return kResourceNotFound;
+  if (auto* image = dynamic_cast<CPDFImage*>(object))
     return adaptor_.InsertImage(*image, ImageOrigin::Resource);
-  }
-  if (auto* form = dynamic_cast<CPDFPage*>(findResource(ResourceKind::Template, name)))
-    return drawForm(*form);
-  return findResource(ResourceKind::PostScript, name) ? 0 : kResourceNotFound;
+  return object->GetResType() == ResourceKind::Template ? drawForm(dynamic_cast<CPDFPage&>(*object)) : 0;
 }
 
 int32_t CContentParser::drawForm(CPDFPage& form) {
@@ -47,9 +47,9 @@ int32_t CContentParser::drawForm(CPDFPage& form) {
 }
 
 int32_t CContentParser::applyPatternColor(Paint paint) {
-  const std::string_view name = takeName();
-  auto* pattern = dynamic_cast<CPDFPattern*>(findResource(ResourceKind::Pattern, name));
-  auto* shading = pattern ? nullptr : dynamic_cast<CPDFShading*>(findResource(ResourceKind::Shading, name));
+  CBaseResource* color = findResource({ResourceKind::Pattern, ResourceKind::Shading}, takeName());
+  auto* pattern = dynamic_cast<CPDFPattern*>(color);
+  auto* shading = dynamic_cast<CPDFShading*>(color);
   if (!pattern && !shading) return kResourceNotFound;
   if (operandCount_ == 0) {
     adaptor_.Color(paint).SetComponents({});

@@ -151,15 +151,18 @@ std::span<const CContentParser::Operator> CContentParser::operatorsWith(uint8_t 
       {"y",   4, kPlain,     DOES(a.BezierTo1(v[0], v[1], v[2], v[3]))},
   };
   // clang-format on
+  struct Group {
+    uint8_t start, count;
+  };
   static constexpr auto kByFirstByte = [] {
-    std::array<std::span<const Operator>, 256> groups = {};
-    for (const Operator& op : kOperators) {
-      auto& group = groups[static_cast<uint8_t>(op.spelling[0])];
-      group = {group.empty() ? &op : group.data(), group.size() + 1};
+    std::array<Group, 256> groups = {};
+    for (uint8_t i = 0; i < std::size(kOperators); ++i) {
+      Group& group = groups[static_cast<uint8_t>(kOperators[i].spelling[0])];
+      if (group.count++ == 0) group.start = i;
     }
     return groups;
   }();
-  return kByFirstByte[first];
+  return {kOperators + kByFirstByte[first].start, kByFirstByte[first].count};
 }
 
 #undef DOES
@@ -240,7 +243,7 @@ int32_t CContentParser::setIntent() {
 }
 
 int32_t CContentParser::setExtGState() {
-  const auto* state = dynamic_cast<CPDFExtGState*>(findResource(ResourceKind::ExtGState, takeName()));
+  const auto* state = dynamic_cast<CPDFExtGState*>(findResource({ResourceKind::ExtGState}, takeName()));
   return state ? adaptor_.SetExtGState(*state) : kResourceNotFound;
 }
 
@@ -254,7 +257,7 @@ int32_t CContentParser::setColorSpace(Paint paint) {
     adaptor_.Color(paint).SetSpaceKind(named->kind);
     return operandCount_ > 0 ? setColor(paint) : 0;
   }
-  auto* space = dynamic_cast<IPDFColorSpace*>(findResource(ResourceKind::ColorSpace, name));
+  auto* space = dynamic_cast<IPDFColorSpace*>(findResource({ResourceKind::ColorSpace}, name));
   if (!space) return kResourceNotFound;
   adaptor_.Color(paint).SetSpace(*space);
   return 0;
@@ -268,7 +271,7 @@ int32_t CContentParser::setDeviceColor(Paint paint, int32_t kind) {
 int32_t CContentParser::setColor(Paint paint) { return adaptor_.SetColor(paint, {operands()}); }
 
 int32_t CContentParser::drawShading() {
-  auto* shading = dynamic_cast<CPDFShading*>(findResource(ResourceKind::Shading, takeName()));
+  auto* shading = dynamic_cast<CPDFShading*>(findResource({ResourceKind::Shading}, takeName()));
   return shading ? adaptor_.DrawShading(*shading) : kResourceNotFound;
 }
 
@@ -291,7 +294,7 @@ int32_t CContentParser::setGlyphWidth() {
 }
 
 int32_t CContentParser::setFont() {
-  auto* font = dynamic_cast<DRV_FONT::IFont*>(findResource(ResourceKind::Font, takeName()));
+  auto* font = dynamic_cast<DRV_FONT::IFont*>(findResource({ResourceKind::Font}, takeName()));
   if (!font) return kInvalidOperators;
   font->SetInUse();
   return adaptor_.SetFont(*font, operands_[0]);
@@ -304,10 +307,8 @@ int32_t CContentParser::moveWithLeading() {
 
 // Spacings that only this operator sets are not held against any limit.
 int32_t CContentParser::showSpacedLine() {
-  for (const int32_t result :
-       {adaptor_.SetWordSpacing(operands_[0]), adaptor_.SetCharSpacing(operands_[1])}) {
-    if (result == kCanceled) return result;
-  }
+  adaptor_.SetWordSpacing(operands_[0]);
+  adaptor_.SetCharSpacing(operands_[1]);
   textPlace_.whole.start = std::min(textPlace_.whole.start, operandStart_);
   return showString('"');
 }
