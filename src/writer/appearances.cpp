@@ -1,6 +1,7 @@
 #include "writer/appearances.h"
 
 #include "content/fonts/form_fonts.h"
+#include "interactive/annotations/free_text.h"
 #include "interactive/forms/appearances.h"
 
 namespace Vidudi {
@@ -9,7 +10,7 @@ int32_t createAppearances(Context& context) {
   const StandardFontsFirst preference(context.fonts);
   context.doc.gState.pageCoords = pcBottomUp;
   context.doc.gState.fontOrigin = orDownLeft;
-  // Free-text annotations come first, then form fields.
+  createFreeTextAppearances(context);
   CreateFormFields(context);
   return 0;
 }

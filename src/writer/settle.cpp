@@ -26,10 +26,11 @@ void settleStructure(Document& doc) {
   }
 }
 
-// An action that no viewer could carry out: its page has been deleted, or it is of a kind that has no entries
-// here.
+// An action that no viewer could carry out: its page or its model has been deleted, or it is of a kind that
+// has no entries here.
 bool isVoid(const CPDFAction& action) {
   if (action.type == atRendition || action.type == atSound || action.type == atGoToE) return true;
+  if (action.type == atGoTo3DView) return action.targetAnnot && !action.targetAnnot->IsInUse();
   if (action.type != atGoTo) return false;
   return action.namedDest ? !action.namedDest->IsInUse() : action.dest && action.dest->IsLost();
 }

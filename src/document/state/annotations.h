@@ -11,6 +11,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "document/state/handles.h"
 #include "objects/annotation/annotation.h"
@@ -32,6 +33,7 @@ struct AnnotationState {
 
   OwnedList<CPDFBaseAnnot> annots;
   OwnedList<CPDFAction> actions;
+  std::vector<CPDF3DViewDict*> views3D;  // those that callers have made; the handle is the index plus 1
 
   // What new annotations get.
   int32_t annotFlags = afPrint;

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -48,8 +49,16 @@ class NamedDestList {
   std::unordered_map<std::u16string, int32_t> handles_;
 };
 
+// What FindBookmark looks for, and where FindNextBookmark goes on.
+struct BookmarkSearch {
+  int32_t page = 0;  // from 1; otherwise by the text
+  DEDIRO::TDualString text;
+  size_t next = 0;
+};
+
 struct NavigationState {
   Outlines outlines;
+  std::optional<BookmarkSearch> bookmarkSearch;
   NamedDestList namedDests;
   ArticleThreads articles;
   TArticleThread* currentThread = nullptr;  // takes the new beads

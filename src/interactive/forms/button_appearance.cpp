@@ -82,7 +82,8 @@ CPDFPage& DrawCheckBoxAP(Context& context, const CPDFField& box, Press press, Ma
   return canvas.Finish();
 }
 
-// A template of this size with the image in its middle, as large as fits.
+}  // namespace
+
 CPDFPage& PlaceButtonImage(Context& context, BoxSize size, const char* path) {
   DEDIRO::CStream file;
   if (!file.Open(path, "rb")) throw DEDIRO::CDrvException(kCannotOpenFile);
@@ -97,8 +98,6 @@ CPDFPage& PlaceButtonImage(Context& context, BoxSize size, const char* path) {
       insertImageEx(context, (size.width - width) / 2, (size.height - height) / 2, width, height, path, 1));
   return icon;
 }
-
-}  // namespace
 
 void drawButton(WidgetCanvas& canvas, CPDFField& button, Press press, CPDFPage* icon,
                 const DEDIRO::TDualString& caption) {

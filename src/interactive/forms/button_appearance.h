@@ -20,6 +20,8 @@ void drawCheckBox(WidgetCanvas& canvas, const CPDFField& box, Press press, Mark 
 void CreateButtonAP(Context& context, CPDFField& button);
 void CreateCheckBoxAP(Context& context, CPDFField& box);
 
+// A template of this size with the image in its middle, as large as fits.
+CPDFPage& PlaceButtonImage(Context& context, BoxSize size, const char* path);
 // Makes the picture of one state (bsUp, bsDown, bsRollOver) at once, from the first image of a file.
 int32_t addButtonImage(Context& context, CPDFField& field, int32_t state, std::string_view caption,
                        const char* path);

@@ -7,12 +7,9 @@
 
 #include "document/context.h"
 #include "document/state/forms.h"
+#include "interactive/checks.h"
 
 namespace Vidudi {
-
-inline void require(bool condition, int32_t error) {
-  if (!condition) throw DEDIRO::CDrvException(error);
-}
 
 // Also a deleted one.
 inline CPDFField& fieldAt(Context& context, uint32_t handle) {

@@ -1,4 +1,6 @@
 #include "interactive/forms/flatten.h"
+#include "interactive/annotations/free_text.h"
+#include "interactive/retire.h"
 
 #include <algorithm>
 #include <optional>
@@ -133,16 +135,6 @@ bool flattenFields(Context& context, CPDFPage& target) {
   return hasSignature;
 }
 
-// The objects stay in memory for whatever still points to them.
-template <class T>
-void retireAll(Document& doc, OwnedList<T>& list) {
-  for (auto& object : list) {
-    object->ClearInUse();
-    doc.objects.push_back(std::move(object));
-  }
-  list.clear();
-}
-
 bool isMarkup(const CPDFBaseAnnot& annotation) {
   return !annotation.IsLink() && annotation.type != atSoundAnnot && annotation.type != atFileAttach;
 }
@@ -202,6 +194,7 @@ int32_t flattenAnnots(Context& context, uint32_t flags) {
   Document& doc = context.doc;
   if (doc.currPage) return kPageIsOpen;
   doc.structure->DeleteTree();
+  createFreeTextAppearances(context);
   for (const auto& page : doc.pages) flattenPageAnnots(context, *page, flags);
   auto& annotations = doc.annotations->annots;
   const auto remaining = std::ranges::count_if(annotations, &CPDFBaseAnnot::IsInUse);

@@ -3,6 +3,7 @@
 #include "foundation/errors.h"
 #include "objects/layer/oc_group.h"
 #include "objects/navigation/action.h"
+#include "objects/navigation/file_name.h"
 #include "objects/page/page.h"
 
 namespace Vidudi {
@@ -109,7 +110,7 @@ void CPDFLinkAnnot::writeKeys(KeyWriter& keys) const {
     launch.String("/URI", target);
   } else {
     launch.Name("/S", "/Launch");
-    launch.Dict("/F").String("/F", target);
+    WriteFileSpec(launch, DEDIRO::TDualString(target, true));
     launch.Bool("/NewWindow", true);
   }
 }

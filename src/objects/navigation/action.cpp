@@ -7,6 +7,7 @@
 #include "objects/core/pdf_text.h"
 #include "objects/form/field.h"
 #include "objects/layer/oc_group.h"
+#include "objects/navigation/file_name.h"
 
 namespace Vidudi {
 namespace {
@@ -22,7 +23,7 @@ void writeGoTo(const CPDFAction& action, KeyWriter& keys) {
 }
 
 void writeGoToR(const CPDFAction& action, KeyWriter& keys) {
-  keys.Text("/F", action.text);
+  WriteFileName(keys, action.text);
   if (action.remoteDest.empty()) {
     keys.Raw("/D").Printf("[%d/FitH null]/NewWindow true", action.param);
   } else {
@@ -39,11 +40,11 @@ void writeHide(const CPDFAction& action, KeyWriter& keys) {
   keys.Bool("/H", action.hide);
 }
 
-void writeFile(const CPDFAction& action, KeyWriter& keys) { keys.Text("/F", action.text); }
+void writeFile(const CPDFAction& action, KeyWriter& keys) { WriteFileName(keys, action.text); }
 
 void writeLaunch(const CPDFAction& action, KeyWriter& keys) {
   if (!action.text.empty()) {
-    keys.Text("/F", action.text);
+    WriteFileName(keys, action.text);
   } else if (const TWinLaunchParams* launch = action.winLaunch.get()) {
     SubDict win = keys.Dict("/Win");
     win.Text("/F", launch->file);

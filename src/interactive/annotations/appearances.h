@@ -1,0 +1,25 @@
+// What annotations show: templates that are drawn upright and from 0, 0, and turned with their page. That of
+// a free text has its own file, free_text.h. Each function throws when drawing fails.
+#pragma once
+
+#include <cstdint>
+
+#include "document/context.h"
+#include "interactive/widget_geometry.h"
+#include "objects/annotation/annotation_markup.h"
+
+namespace Vidudi {
+
+// As the reader sees the annotation.
+BoxSize uprightSizeOf(const CPDFBaseAnnot& annotation);
+// An empty template of that size, which is not open and not yet the annotation's.
+CPDFPage& newAppearance(Context& context, const CPDFBaseAnnot& annotation);
+
+// Draws a mark over text. The rectangle of a highlight grows by its round ends.
+void HighlightAnnotQuads(Context& context, CPDFHighlightAnnot& mark);
+
+// On the open canvas: `color` as the background and `backColor` as the border, where they are set. What is
+// drawn afterwards is clipped to it.
+void drawAnnotFrame(Context& context, const CPDFAnnotation& annotation);
+
+}  // namespace Vidudi

@@ -1,0 +1,138 @@
+#include "interactive/annotations/properties.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "content/canvas.h"
+#include "content/numbers.h"
+#include "document/state/annotations.h"
+#include "document/state/structure.h"
+#include "interactive/annotations/appearances.h"
+#include "interactive/annotations/free_text.h"
+#include "interactive/checks.h"
+
+namespace Vidudi {
+namespace {
+
+// Null for links and pop-ups, which are no comments of their own.
+CPDFAnnotation* asComment(CPDFBaseAnnot& annotation) {
+  return annotation.type == atPopUp ? nullptr : dynamic_cast<CPDFAnnotation*>(&annotation);
+}
+
+CPDFFreeTextAnnot* asFreeText(CPDFBaseAnnot& annotation) {
+  return dynamic_cast<CPDFFreeTextAnnot*>(&annotation);
+}
+
+template <typename Value>
+void changeLook(CPDFFreeTextAnnot& text, Value& member, Value value) {
+  if (std::exchange(member, value) != value) text.needsAppearance = true;
+}
+
+// The poster of a model cannot be drawn by a viewer.
+void outdateAppearance(CPDFBaseAnnot& annotation) {
+  if (CPDFFreeTextAnnot* text = asFreeText(annotation)) {
+    text->needsAppearance = true;
+  } else if (annotation.type != at3D) {
+    annotation.appearance = nullptr;
+  }
+}
+
+void setFreeTextColor(CPDFFreeTextAnnot& text, int32_t colorType, uint32_t rgb) {
+  if (colorType == fcBackColor) changeLook(text, text.color, rgb);
+  if (colorType == fcBorderColor) changeLook(text, text.backColor, rgb);
+  if (colorType == fcTextColor) changeLook(text, text.textColor, rgb);
+}
+
+void setContents(CPDFAnnotation& comment, DEDIRO::TDualString text) {
+  if (text.empty() && !comment.contents.empty()) comment.appearance = nullptr;
+  comment.contents = std::move(text);
+  outdateAppearance(comment);
+}
+
+}  // namespace
+
+CPDFBaseAnnot& annotAt(const Document& doc, int32_t handle) {
+  return objectAt(doc.annotations->annots, handle);
+}
+
+CPDFBaseAnnot& pageAnnotAt(Context& context, int32_t index) {
+  const PageObjects& annots = currentCanvas(context).annots;
+  require(index >= 0 && static_cast<size_t>(index) < annots.size(), kInvalidHandle);
+  return static_cast<CPDFBaseAnnot&>(*annots[static_cast<size_t>(index)]);
+}
+
+void setAnnotBorderStyle(CPDFBaseAnnot& annotation, int32_t style) {
+  CPDFFreeTextAnnot* text = asFreeText(annotation);
+  if (!text) {
+    annotation.border.style = style;
+  } else if (style == bsSolid || style == bsDashed) {
+    changeLook(*text, text->border.style, style);
+  }
+}
+
+void setAnnotBorderWidth(CPDFBaseAnnot& annotation, double width) {
+  require(width >= 0, kInvalidValue);
+  if (CPDFFreeTextAnnot* text = asFreeText(annotation))
+    return changeLook(*text, text->border.width, checkedFloat(width));
+  annotation.border.width = checkedFloat(width);
+}
+
+void setAnnotColor(CPDFBaseAnnot& annotation, int32_t colorType, uint32_t rgb) {
+  if (CPDFFreeTextAnnot* text = asFreeText(annotation)) return setFreeTextColor(*text, colorType, rgb);
+  require(colorType != fcTextColor, kWrongAnnotationType);
+  if (colorType == fcBorderColor) {
+    annotation.color = rgb;
+    outdateAppearance(annotation);
+  } else if (colorType == fcBackColor) {
+    CPDFAnnotation* comment = asComment(annotation);
+    require(comment, kWrongAnnotationType);
+    comment->backColor = rgb;
+    outdateAppearance(annotation);
+  }
+}
+
+void setAnnotString(CPDFBaseAnnot& annotation, int32_t stringType, DEDIRO::TDualString text) {
+  CPDFAnnotation* comment = asComment(annotation);
+  if (stringType == asName) {
+    annotation.name = std::move(text);
+  } else if (!comment) {
+    require(text.empty(), kWrongAnnotationType);
+  } else if (stringType == asAuthor) {
+    comment->author = std::move(text);
+  } else if (stringType == asSubject) {
+    comment->subject = std::move(text);
+  } else if (stringType == asContent) {
+    setContents(*comment, std::move(text));
+  }
+}
+
+void setAnnotSubject(Document& doc, CPDFBaseAnnot& annotation, DEDIRO::TDualString subject) {
+  const bool isSet = !subject.empty();
+  setAnnotString(annotation, asSubject, std::move(subject));
+  if (isSet) doc.pdfVersion = std::max<int32_t>(doc.pdfVersion, pvPDF_1_5);
+}
+
+bool setAnnotOpenState(CPDFBaseAnnot& annotation, bool open) {
+  const CPDFAnnotation* comment = asComment(annotation);
+  CPDFPopupAnnot* popup = comment ? comment->popup : dynamic_cast<CPDFPopupAnnot*>(&annotation);
+  if (popup) popup->open = open;
+  return !annotation.IsLink();
+}
+
+void deleteAnnotation(Document& doc, CPDFBaseAnnot& annotation) {
+  doc.structure->DeleteTree();
+  annotation.ClearInUse();
+  const CPDFAnnotation* comment = asComment(annotation);
+  if (comment && comment->popup) comment->popup->ClearInUse();
+}
+
+int32_t beginAnnotAppearance(Context& context, CPDFBaseAnnot& annotation) {
+  require(asComment(annotation), kInvalidHandle);
+  if (CPDFFreeTextAnnot* text = asFreeText(annotation)) leaveAppearanceToCaller(context, *text);
+  CPDFPage& appearance = newAppearance(context, annotation);
+  DEDIRO::throwIfFailed(openCanvas(context, appearance));
+  annotation.appearance = &appearance;
+  return appearance.index;
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,33 @@
+// Changes to annotations of every kind, made here or imported. A free text is drawn anew after a change that
+// shows; most others lose their appearance, so that the viewer draws them. Whatever is refused throws.
+#pragma once
+
+#include <cstdint>
+
+#include "document/context.h"
+#include "objects/annotation/annotation.h"
+
+namespace Vidudi {
+
+// Also a deleted one.
+CPDFBaseAnnot& annotAt(const Document& doc, int32_t handle);
+// In the list of the open canvas.
+CPDFBaseAnnot& pageAnnotAt(Context& context, int32_t index);
+
+void setAnnotBorderStyle(CPDFBaseAnnot& annotation, int32_t style);
+void setAnnotBorderWidth(CPDFBaseAnnot& annotation, double width);
+// By an fc constant.
+void setAnnotColor(CPDFBaseAnnot& annotation, int32_t colorType, uint32_t rgb);
+// By an `as` constant.
+void setAnnotString(CPDFBaseAnnot& annotation, int32_t stringType, DEDIRO::TDualString text);
+void setAnnotSubject(Document& doc, CPDFBaseAnnot& annotation, DEDIRO::TDualString subject);
+// Of its pop-up. False for a link, which can have none.
+bool setAnnotOpenState(CPDFBaseAnnot& annotation, bool open);
+
+// With its pop-up. The structure of a tagged document is lost.
+void deleteAnnotation(Document& doc, CPDFBaseAnnot& annotation);
+
+// Opens a new template as its appearance, and gives its handle.
+int32_t beginAnnotAppearance(Context& context, CPDFBaseAnnot& annotation);
+
+}  // namespace Vidudi

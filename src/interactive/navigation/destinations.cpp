@@ -1,0 +1,53 @@
+#include "interactive/navigation/destinations.h"
+
+#include <utility>
+
+#include "content/draw/coordinates.h"
+#include "document/state/navigation.h"
+#include "interactive/checks.h"
+
+namespace Vidudi {
+
+DestValues toPageValues(const Document& doc, int32_t type, const DestValues& values) {
+  const DEDIRO::Matrix origin = originMatrix(doc);
+  const auto x = [&](size_t i) { return values[i] + origin.e; };
+  const auto y = [&](size_t i) { return values[i] * origin.d + origin.f; };
+  switch (type) {
+    case dtXY_Zoom:
+      return {x(0), y(1), values[2], 0};
+    case dtFitH_Top:
+    case dtFitBH_Top:
+      return {y(0), 0, 0, 0};
+    case dtFitV_Left:
+    case dtFitBV_Left:
+      return {x(0), 0, 0, 0};
+    default:
+      return {x(0), y(1), x(2), y(3)};
+  }
+}
+
+int32_t pageIndexOf(int32_t pageNumber) {
+  require(pageNumber >= 1, kNoSuchPage);
+  return pageNumber - 1;
+}
+
+CPDFDestination makeDestination(const Document& doc, int32_t pageNumber, int32_t type,
+                                const DestValues& values) {
+  return {.page = pageIndexOf(pageNumber), .values = toPageValues(doc, type, values), .type = type};
+}
+
+int32_t createNamedDest(Document& doc, DEDIRO::TDualString name, int32_t pageNumber, int32_t type,
+                        const DestValues& values) {
+  require(pageNumber >= 1, kInvalidPageNumber);
+  require(!name.empty(), kEmptyText);
+  const int32_t handle =
+      doc.navigation->namedDests.Add(std::move(name), makeDestination(doc, pageNumber, type, values));
+  require(handle != NamedDestList::kNone, kDuplicateDestination);
+  return handle;
+}
+
+const CPDFNamedDest& namedDestAt(const Document& doc, int32_t handle) {
+  return objectAt(doc.navigation->namedDests.all(), handle);
+}
+
+}  // namespace Vidudi
