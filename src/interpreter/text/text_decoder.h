@@ -2,9 +2,11 @@
 // by the size in the state, so that the fonts of the document stay as they are.
 #pragma once
 
+#include <array>
 #include <span>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "interpreter/parser/parse_state.h"
@@ -17,7 +19,7 @@ double measureCodes(const ParseState& state, std::string_view codes);
 // From the first string's place without its adjustment to the end of the last one.
 double measureText(const ParseState& state, std::span<const TTextRecordA> records);
 
-// Keeps its memory from one operator to the next.
+// Keeps its memory, and what it has learnt of the fonts, from one operator to the next.
 class TextDecoder {
  public:
   // Returns the width, as measureText does.
@@ -30,6 +32,20 @@ class TextDecoder {
   bool IsDecoded() const { return isDecoded_; }
 
  private:
+  // What a font with one byte a code has answered for a code that is one character.
+  struct KnownCode {
+    float width = 0;
+    char16_t character = 0;
+    bool isSpace = false;
+    bool isKnown = false;
+  };
+  using KnownCodes = std::array<KnownCode, 256>;
+
+  // Both append the characters and return the width.
+  double decodeAny(const ParseState& state, std::string_view codes);
+  double decodeBytes(const ParseState& state, std::string_view codes, KnownCodes& known);
+
+  std::unordered_map<const DRV_FONT::IFont*, KnownCodes> known_;
   std::u16string text_;
   std::vector<TTextRecordW> records_;
   bool isDecoded_ = true;
