@@ -11,8 +11,11 @@
 #include <vector>
 
 #include "host/script.h"
+#include "public/constants.h"
 
 namespace {
+
+using namespace Vidudi::constants;
 
 // Colours have red in the low byte.
 constexpr int kInk = 0x402010, kBlue = 0xB06020, kOrange = 0x2080F0, kPaper = 0xF8F4F0;
@@ -197,6 +200,75 @@ void drawingPage(script::Value& pdf) {
   pdf.call("EndPage");
 }
 
+void caption(script::Value& pdf, double x, double y, const char* text) {
+  pdf.call("SetFont", "Helvetica", 0, 11.0, false, 2);
+  pdf.call("SetColorSpace", esDeviceRGB);
+  pdf.call("SetFillColor", kInk);
+  pdf.call("WriteText", x, y, text);
+}
+
+void shadings(script::Value& pdf) {
+  caption(pdf, 50, 725, "Shadings, seen through text and through a circle");
+  pdf.call("SaveGraphicState");
+  pdf.call("SetFont", "Helvetica", 2, 96.0, false, 2);
+  pdf.call("SetTextDrawMode", dmClipping);
+  pdf.call("WriteText", 46.0, 630.0, "Sunset");
+  pdf.call("ApplyShading",
+           pdf.call("CreateAxialShading", 50.0, 0.0, 370.0, 0.0, 1.0, kOrange, kBlue, true, true));
+  pdf.call("RestoreGraphicState");
+  pdf.call("SaveGraphicState");
+  pdf.call("DrawCircle", 490.0, 665.0, 50.0, fmNoFill);
+  pdf.call("ClipPath", cmWinding, fmNoFill);
+  pdf.call("ApplyShading", pdf.call("CreateRadialShading", 470.0, 685.0, 0.0, 490.0, 665.0, 55.0, 0.8, kPaper,
+                                    kBlue, true, true));
+  pdf.call("RestoreGraphicState");
+}
+
+void patternsAndTints(script::Value& pdf) {
+  caption(pdf, 50, 580, "Hatching");
+  pdf.call("SetLineWidth", 1.0);
+  pdf.call("SetStrokeColor", kInk);
+  for (int style = spHorizontal; style <= spDiaCross; ++style) {
+    pdf.call("ApplyPattern", pdf.call("CreateStdPattern", style, 1.0, 6.0, kBlue, kPaper), cmFill, 0);
+    pdf.call("RoundRect", 50.0 + 85 * style, 498.0, 70.0, 70.0, 8.0, kFillStroke);
+  }
+  caption(pdf, 50, 460, "The tints of a spot colour");
+  pdf.call("SetExtColorSpace", pdf.call("CreateSeparationCS", "Tour Orange", esDeviceRGB, 0, kOrange));
+  for (int step = 1; step <= 10; ++step) {
+    pdf.call("SetFillColor", 255 * step / 10);
+    pdf.call("Rectangle", 0.5 + 49.5 * step, 408.0, 49.5, 40.0, kFill);
+  }
+}
+
+// One petal is stored; it is placed in turned coordinates, half transparent, on a layer.
+void flower(script::Host& host, script::Value& pdf) {
+  caption(pdf, 50, 370, "One template, turned and transparent, on a layer that the viewer can hide");
+  const script::Value petal = pdf.call("BeginTemplate", 150.0, 60.0);
+  pdf.call("SetFillColor", kBlue);
+  pdf.call("Ellipse", 0.0, 0.0, 150.0, 60.0, kFill);
+  pdf.call("EndTemplate");
+  const script::Value translucent = host.create("VidudiExtGStateVeva");
+  translucent.set("FillAlpha", 0.3);
+  pdf.call("SetExtGState", pdf.call("CreateExtGState", translucent));
+  pdf.call("BeginLayer", pdf.call("CreateOCG", "Flower", true, true, oiView));
+  pdf.call("TranslateCoords", 297.0, 200.0);
+  for (int turn = 0; turn < 12; ++turn) {
+    pdf.call("RotateCoords", 30.0, 0.0, 0.0);
+    pdf.call("PlaceTemplate", petal, 0.0, -30.0, 0.0, 0.0);
+  }
+  pdf.call("EndLayer");
+}
+
+void paintPage(script::Host& host, script::Value& pdf) {
+  pdf.call("Append");
+  heading(pdf, "Shadings, patterns and templates");
+  shadings(pdf);
+  patternsAndTints(pdf);
+  flower(host, pdf);
+  pdf.call("EndPage");
+  pdf.call("EndPage");
+}
+
 // Pages of another document, which is made in memory for the purpose.
 void importPage(script::Host& host, script::Value& pdf) {
   script::Value other = host.create("VaveraZuri");
@@ -293,6 +365,7 @@ int main(int count, char** arguments) try {
   paragraphPage(pdf);
   fontPage(pdf);
   drawingPage(pdf);
+  paintPage(host, pdf);
   picturePage(pdf);
   importPage(host, pdf);
   metafilePage(pdf);

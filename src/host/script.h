@@ -72,7 +72,8 @@ class Value {
 
   Value() = default;
   Value(bool value) : data_(value) {}
-  template <typename Integer, std::enable_if_t<std::is_integral_v<Integer>, int> = 0>
+  template <typename Integer,
+            std::enable_if_t<std::is_integral_v<Integer> || std::is_enum_v<Integer>, int> = 0>
   Value(Integer value) : data_(static_cast<int64_t>(value)) {}
   Value(double value) : data_(value) {}
   Value(const char* utf8) : Value(std::string(utf8)) {}

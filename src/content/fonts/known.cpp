@@ -6,6 +6,7 @@
 #include "content/fonts/select.h"
 #include "document/cpdf.h"
 #include "document/state/forms.h"
+#include "foundation/text/encoding.h"
 #include "pdffonts/imported/imported_font.h"
 
 namespace Vidudi {
@@ -37,6 +38,16 @@ void describeImported(const CPDFFontDescriptor& descriptor, TPDFFont& record) {
   record.FontFamily = textOrNull(family.ansi());
   if (family.isUnicode()) record.FontFamily = family.unicode().c_str();
   if (descriptor.fontFile) describeProgram(*descriptor.fontFile, record);
+}
+
+int32_t addFontSearchPath(Context& context, const char* path, bool recursive) {
+  context.fonts.hostFonts.AddSearchPath(path, recursive);
+  return static_cast<int32_t>(context.fonts.hostFonts.count());
+}
+
+int32_t setCMapDir(Context& context, const char* path, bool recursive) {
+  context.fonts.hostFonts.cmaps.SetCMapDir(path, recursive);
+  return static_cast<int32_t>(context.fonts.hostFonts.cmaps.count());
 }
 
 }  // namespace
@@ -71,9 +82,12 @@ int32_t CPDF::GetFontSearchOrder(int32_t* order) {
 }
 
 int32_t CPDF::AddFontSearchPath(const char* path, bool recursive) {
+  return Guarded("AddFontSearchPath", addFontSearchPath, path ? path : "", recursive);
+}
+int32_t CPDF::AddFontSearchPathW(const char16_t* path, bool recursive) {
   return Guarded("AddFontSearchPath", [&](Context& context) {
-    context.fonts.hostFonts.AddSearchPath(path ? path : "", recursive);
-    return static_cast<int32_t>(context.fonts.hostFonts.count());
+    if (!path || !*path) return kNoSuchPath;
+    return addFontSearchPath(context, DEDIRO::UnicodeToUTF8(path).c_str(), recursive);
   });
 }
 
@@ -166,9 +180,11 @@ const uint32_t* CPDF::GetMissingGlyphs(uint32_t* count) {
 }
 
 int32_t CPDF::SetCMapDir(const char* path, bool recursive) {
+  return Guarded("SetCMapDir", setCMapDir, path ? path : "", recursive);
+}
+int32_t CPDF::SetCMapDirW(const char16_t* path, bool recursive) {
   return Guarded("SetCMapDir", [&](Context& context) {
-    context.fonts.hostFonts.cmaps.SetCMapDir(path ? path : "", recursive);
-    return static_cast<int32_t>(context.fonts.hostFonts.cmaps.count());
+    return setCMapDir(context, DEDIRO::UnicodeToUTF8(path ? path : u"").c_str(), recursive);
   });
 }
 int32_t CPDF::GetCMapCount() {

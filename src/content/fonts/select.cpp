@@ -53,6 +53,14 @@ int32_t selectByAnyName(Context& context, Text name, const FontOptions& options)
   return kFontNotFound;
 }
 
+template <typename Char>
+int32_t setCIDFont(Context& context, uint32_t cmap, const Char* name, const FontOptions& options) {
+  if (cmap >= context.doc.cmaps.size()) return kInvalidHandle;
+  if (!(options.size >= kSmallestSize)) return kBadFontSize;
+  if (!name || !*name) return kEmptyText;
+  return selectByMode(context, viewOf(name), options, context.doc.cmaps[cmap].get());
+}
+
 }  // namespace
 
 IFont& activeFont(Context& context) {
@@ -139,13 +147,10 @@ int32_t CPDF::SetFontExW(const char16_t* name, uint32_t style, double size, bool
 }
 
 int32_t CPDF::SetCIDFont(uint32_t cmap, const char* name, uint32_t style, double size, bool embed) {
-  return Guarded("LoadCIDFont", [&](Context& context) {
-    if (cmap >= context.doc.cmaps.size()) return kInvalidHandle;
-    if (!(size >= kSmallestSize)) return kBadFontSize;
-    if (!name || !*name) return kEmptyText;
-    return selectByMode(context, viewOf(name), {style, size, embed, cpExtCMap},
-                        context.doc.cmaps[cmap].get());
-  });
+  return Guarded("LoadCIDFont", setCIDFont<char>, cmap, name, FontOptions{style, size, embed, cpExtCMap});
+}
+int32_t CPDF::SetCIDFontW(uint32_t cmap, const char16_t* name, uint32_t style, double size, bool embed) {
+  return Guarded("LoadCIDFont", setCIDFont<char16_t>, cmap, name, FontOptions{style, size, embed, cpExtCMap});
 }
 
 int32_t CPDF::LoadFont(const void* buffer, uint32_t length, uint32_t style, double size, bool embed,

@@ -1,0 +1,302 @@
+// What the content writer believes to be in effect is in effect.
+#include <cmath>
+#include <functional>
+#include <random>
+#include <set>
+#include <sstream>
+#include <vector>
+
+#include "content/writer/content_writer.h"
+#include "drawn_page.h"
+
+namespace {
+
+using Writer = DrawnPage;
+
+// Pages of random calls. Many of them fail, which must do no harm either.
+class RandomDrawing {
+ public:
+  RandomDrawing(const std::string& path, double tileSide) {
+    rbpdfCreateNewPDFWfile(pdf_, path.c_str());
+    makeResources(tileSide);
+  }
+
+  void Draw(int pages) {
+    constexpr int kCalls = 40;
+    for (int page = 0; page < pages; ++page) {
+      rbpdfSetPageCoords(pdf_, pick(2));
+      rbpdfAppend(pdf_);
+      rbpdfSetFontA(pdf_, "Helvetica", 0, 10, false, cp1252);
+      for (int call = 0; call < kCalls; ++call) pick(2) ? changeState() : paint();
+      rbpdfEndPage(pdf_);
+    }
+    ASSERT_TRUE(rbpdfCloseFile(pdf_));
+  }
+
+ private:
+  int pick(int count) { return static_cast<int>(random_() % static_cast<unsigned>(count)); }
+
+  void makeResources(double tileSide) {
+    const float white[] = {0.95f, 1, 1.09f};
+    rbpdfCreateCIEColorSpace(pdf_, esCalRGB, white, nullptr, nullptr, nullptr);
+    rbpdfCreateSeparationCS(pdf_, "Gold", esDeviceRGB, 0, 0x00C0F0);
+    for (const int32_t type : {ptColored, ptUnColored}) {
+      rbpdfBeginPattern(pdf_, type, ttNoDistortion, tileSide, tileSide);
+      rbpdfRectangle(pdf_, 0, 0, 5, 5, fmFill);
+      rbpdfEndPattern(pdf_);
+    }
+    rbpdfBeginTemplate(pdf_, 10, 10);
+    rbpdfRectangle(pdf_, 1, 1, 8, 8, fmFillStroke);
+    rbpdfEndTemplate(pdf_);
+    for (const float alpha : {0.5f, 1.f}) {
+      const Vidudi::TPDFExtGState state = {.FillAlpha = alpha};
+      rbpdfCreateExtGState(pdf_, &state);
+    }
+  }
+
+  void changeState() {
+    constexpr uint32_t kColors[] = {kBlack, kRed, kWhite};
+    constexpr uint32_t kStyles[] = {0, fsUnderlined, fsBlack};
+    const int value = pick(3);
+    const std::function<void()> changes[] = {
+        [&] { rbpdfSetFillColor(pdf_, kColors[value]); },
+        [&] { rbpdfSetStrokeColor(pdf_, kColors[value]); },
+        [&] { rbpdfSetColorSpace(pdf_, value); },
+        [&] { rbpdfSetExtColorSpace(pdf_, value % 2); },
+        [&] { rbpdfApplyPattern(pdf_, pick(2), value, kRed); },
+        [&] { rbpdfSetExtGState(pdf_, value % 2); },
+        [&] { rbpdfSetLineWidth(pdf_, value + 1); },
+        [&] { rbpdfSetLineCapStyle(pdf_, value); },
+        [&] { rbpdfSetLineJoinStyle(pdf_, value); },
+        [&] { rbpdfSetMiterLimit(pdf_, 9 + value); },
+        [&] { rbpdfSetLineDashPattern(pdf_, value ? "3 2" : "", value); },
+        [&] { rbpdfScaleCoords(pdf_, 0.5 + value / 2.0, 0.5 + value / 2.0); },
+        [&] { rbpdfSetCharacterSpacing(pdf_, value); },
+        [&] { rbpdfSetWordSpacing(pdf_, value); },
+        [&] { rbpdfSetTextScaling(pdf_, 100 + 10 * value); },
+        [&] { rbpdfSetTextDrawMode(pdf_, value + 4 * (pick(8) == 0)); },
+        [&] {
+          rbpdfSetFontA(pdf_, pick(2) ? "Helvetica" : "Courier", kStyles[value], 10 + pick(2), 0, cp1252);
+        },
+        [&] { rbpdfSaveGraphicState(pdf_); },
+        [&] { rbpdfSaveGraphicState(pdf_); },
+        [&] { rbpdfRestoreGraphicState(pdf_); },
+        [&] { rbpdfRestoreGraphicState(pdf_); },
+    };
+    changes[pick(std::ssize(changes))]();
+  }
+
+  void paint() {
+    const double x = 100 + pick(100), y = 100 + pick(3);
+    const int kind = pick(8), mode = fmFill + pick(3);
+    if (kind < 3) rbpdfRectangle(pdf_, x, y, 20, 20, mode);
+    if (kind == 3) rbpdfPlaceTemplate(pdf_, 0, x, y, 0, 0);
+    if (kind == 4 || kind == 5) rbpdfWriteTextA(pdf_, x, y, "a b", 3);
+    if (kind < 6) return;
+    rbpdfRectangle(pdf_, 0, 0, 300 + x, 400, fmNoFill);
+    rbpdfClipPath(pdf_, cmWinding, kind == 6 ? fmNoFill : mode);
+  }
+
+  Engine pdf_;
+  std::mt19937 random_{11};
+};
+
+// What a reader does for each page. It may join runs of text or not, so each glyph and each piece of a path
+// becomes a line of its own, with all that it is painted with.
+std::vector<std::set<std::string>> traceOf(const std::string& path) {
+  std::vector<std::set<std::string>> pages;
+  std::istringstream trace(OutputOf("mutool draw -D -q -F trace '" + path + "'"));
+  std::string painting, font;
+  for (std::string line; std::getline(trace, line);) {
+    const std::string element = line.substr(std::min(line.find('<'), line.size()));
+    if (element.starts_with("<page ")) pages.emplace_back();
+    if (element.starts_with("<span ")) {
+      font = element;
+    } else if (element.starts_with("<g ")) {
+      pages.back().insert(painting + font + element);
+    } else if (element.starts_with("<moveto ")) {
+      pages.back().insert(painting + element);
+    } else if (element.find("_path ") != std::string::npos || element.find("_text ") != std::string::npos) {
+      painting = element;
+    }
+  }
+  return pages;
+}
+
+TEST(RandomPages, LookTheSameWhenEveryValueIsWrittenEveryTime) {
+  constexpr int kPages = 200;
+  constexpr double kOneTile = 50000;  // so that the trace does not depend on how many a reader draws
+  const std::string lean = TestFile("lean.pdf"), full = TestFile("full.pdf");
+  RandomDrawing(lean, kOneTile).Draw(kPages);
+  Vidudi::CContentWriter::forgetsState = true;
+  RandomDrawing(full, kOneTile).Draw(kPages);
+  Vidudi::CContentWriter::forgetsState = false;
+  EXPECT_LT(ReadFile(lean).size(), ReadFile(full).size());
+  const auto leanPages = traceOf(lean), fullPages = traceOf(full);
+  ASSERT_EQ(leanPages.size(), kPages);
+  ASSERT_EQ(fullPages.size(), kPages);
+  for (size_t i = 0; i < leanPages.size(); ++i) {
+    std::string differences;
+    for (const auto& [some, others] :
+         {std::pair(&leanPages[i], &fullPages[i]), {&fullPages[i], &leanPages[i]}}) {
+      for (const std::string& line : *some) differences += others->contains(line) ? "" : line + "\n";
+    }
+    EXPECT_EQ(differences, "") << "page " << i + 1;
+  }
+}
+
+TEST(RandomPages, PassAStrictReader) {
+  const std::string path = TestFile("random.pdf");
+  RandomDrawing(path, 20).Draw(100);
+  EXPECT_TRUE(IsValidPdf(path));
+}
+
+TEST_F(Writer, DrawsWholeEllipsesInBothDirections) {
+  rbpdfDrawPie(pdf, 30, 30, 50, 30, 360, 0, fmFill);
+  rbpdfEllipse(pdf, 115, 55, -30, -50, fmFill);
+  rbpdfSetDrawDirection(pdf, ddClockwise);
+  rbpdfDrawPie(pdf, 30, 100, 50, 30, 0, 360, fmFill);
+  rbpdfDrawChord(pdf, 100, 100, 50, 30, 0, 360, fmFill);
+  rbpdfEllipse(pdf, 185, 125, -30, -50, fmFill);
+  rbpdfDrawPie(pdf, 100, 165, 60, 60, 0, 90, fmFill);  // the long way
+  Close();
+  for (const auto& [x, y] : {std::pair(30, 30), {100, 30}, {30, 100}, {100, 100}, {170, 100}}) {
+    for (const int dx : {-8, 8}) EXPECT_TRUE(Shows(kBlack, x + dx, y + dx)) << x << " " << y;
+  }
+  EXPECT_TRUE(Shows(kWhite, 110, 175));
+  EXPECT_TRUE(Shows(kBlack, 90, 175));
+}
+
+TEST_F(Writer, EndsATextClipWithTheLevelOfItsText) {
+  rbpdfSetFontA(pdf, "Helvetica", fsBold, 150, false, cp1252);
+  rbpdfSaveGraphicState(pdf);
+  rbpdfSetTextDrawMode(pdf, 6);
+  rbpdfWriteTextA(pdf, 150, 150, "I", 1);
+  rbpdfRestoreGraphicState(pdf);
+  Fill(kGreen, 0, 0, 200, 20);
+  rbpdfSetTextDrawMode(pdf, 7);
+  rbpdfWriteTextA(pdf, 0, 50, "I", 1);
+  for (int pair = 0; pair < 2; ++pair) {
+    rbpdfSaveGraphicState(pdf);
+    Fill(kRed, 0, 0, 200, 200);
+    rbpdfRestoreGraphicState(pdf);
+  }
+  Close();
+  EXPECT_TRUE(Shows(kGreen, 100, 10));
+  EXPECT_TRUE(Shows(kRed, 20, 100));
+  EXPECT_TRUE(Shows(kWhite, 100, 100));
+}
+
+TEST_F(Writer, SelectsTheFontAgainAfterClippingText) {
+  rbpdfSetFontA(pdf, "Helvetica", 0, 50, false, cp1252);
+  rbpdfSetTextDrawMode(pdf, 7);
+  rbpdfWriteTextA(pdf, 10, 50, "Clip", 4);
+  Fill(kRed, 0, 0, 200, 200);
+  rbpdfSetTextDrawMode(pdf, 0);
+  rbpdfWriteTextA(pdf, 10, 55, "Text", 4);
+  Close();
+}
+
+TEST_F(Writer, ScalesLinesAndUnderlinesOnce) {
+  rbpdfRectangle(pdf, 1, 1, 1, 1, fmStroke);
+  rbpdfScaleCoords(pdf, 4, 4);
+  rbpdfRectangle(pdf, 1, 1, 1, 1, fmStroke);
+  rbpdfSetFontA(pdf, "Courier", fsUnderlined, 10, false, cp1252);
+  rbpdfWriteTextA(pdf, 10, 10, "a", 1);
+  const std::string content = Operators();
+  EXPECT_TRUE(content.starts_with("0 G\n1 w\n1 1 1 1 re\ns\n4 w\n4 4 4 4 re\ns\n")) << content;
+  EXPECT_NE(content.find("ET\n2 w\n"), std::string::npos) << content;
+}
+
+TEST_F(Writer, RefusesWhatIsNoNumberAndLimitsWhatIsHuge) {
+  rbpdfSetFontA(pdf, "Courier", 0, 10, false, cp1252);
+  EXPECT_FALSE(rbpdfMoveTo(pdf, NAN, 0));
+  EXPECT_EQ(pdf.TakeErrors(), "MoveTo: Floating point error: value is not a number!\n");
+  EXPECT_FALSE(rbpdfRectangle(pdf, 0, 0, NAN, 1, fmFill));
+  EXPECT_FALSE(rbpdfDrawArc(pdf, 0, 0, 1, 0, INFINITY));
+  EXPECT_FALSE(rbpdfWriteTextA(pdf, 0, NAN, "a", 1));
+  EXPECT_FALSE(rbpdfSetLineWidth(pdf, NAN));
+  EXPECT_FALSE(rbpdfTranslateCoords(pdf, NAN, 0));
+  EXPECT_FALSE(rbpdfRotateCoords(pdf, NAN, 0, 0));
+  pdf.TakeErrors();
+  EXPECT_FALSE(rbpdfClipPath(pdf, 2, fmNoFill));
+  EXPECT_FALSE(rbpdfClipPath(pdf, cmWinding, 12));
+  EXPECT_EQ(pdf.TakeErrors(),
+            "ClipPath: Clipping mode does not exist!\nClipPath: Fill mode does not exist!\n");
+  EXPECT_EQ(Operators(), "");
+  rbpdfRectangle(pdf, 0, 0, 1e300, 10, fmFill);
+  EXPECT_EQ(Operators(), "0 g\n0 0 2147483647 10 re\nf\n");
+  rbpdfWriteTextA(pdf, 1e300, -1e300, "a", 1);
+  Close();
+}
+
+TEST_F(Writer, KeepsATransparencyThatNoQHasEnded) {
+  const Vidudi::TPDFExtGState half = {.FillAlpha = 0.5};
+  const int32_t handle = rbpdfCreateExtGState(pdf, &half);
+  EXPECT_EQ(rbpdfCreateExtGState(pdf, &half), handle);
+  rbpdfSaveGraphicState(pdf);
+  rbpdfRectangle(pdf, 0, 0, 50, 50, fmNoFill);
+  rbpdfClipPath(pdf, cmWinding, fmNoFill);
+  rbpdfSetExtGState(pdf, handle);
+  Fill(kBlack, 0, 0, 50, 50);
+  rbpdfRestoreGraphicState(pdf);
+  Fill(kBlack, 50, 0, 50, 50);
+  rbpdfSaveGraphicState(pdf);
+  rbpdfSetExtGState(pdf, handle);
+  rbpdfRestoreGraphicState(pdf);
+  Fill(kBlack, 100, 0, 50, 50);
+  const Vidudi::TPDFExtGState nothing;
+  EXPECT_LT(rbpdfCreateExtGState(pdf, &nothing), 0);
+  EXPECT_EQ(pdf.TakeErrors(), "CreateExtGState: No graphics state values are set!\n");
+  Close();
+  EXPECT_TRUE(Shows(0x808080, 25, 25));
+  EXPECT_TRUE(Shows(kBlack, 75, 25));
+  EXPECT_TRUE(Shows(0x808080, 125, 25));
+}
+
+TEST_F(Writer, StartsAnewAfterTheContentIsReplaced) {
+  rbpdfRectangle(pdf, 0, 0, 5, 5, fmNoFill);
+  rbpdfClipPath(pdf, cmWinding, fmNoFill);
+  Fill(kRed, 0, 0, 9, 9);
+  rbpdfSaveGraphicState(pdf);
+  ASSERT_TRUE(rbpdfSetContent(pdf, "0 1 0 rg", 8));
+  EXPECT_EQ(Operators(), "0 1 0 rg");
+  rbpdfRectangle(pdf, 0, 0, 7, 7, fmNoFill);
+  rbpdfClipPath(pdf, cmWinding, fmNoFill);
+  Fill(kRed, 0, 0, 9, 9);
+  rbpdfRestoreGraphicState(pdf);
+  EXPECT_EQ(Operators(), "0 1 0 rg\nq\n0 0 7 7 re\nW n\n1 0 0 rg\n0 0 9 9 re\nf\nQ\n");
+  Close();
+}
+
+TEST_F(Writer, EnclosesWhatAReopenedPageHoldsWithoutPilingUpLevels) {
+  for (int round = 0; round < 2; ++round) {
+    rbpdfSetLineDashPattern(pdf, "3 2", 0);
+    rbpdfRectangle(pdf, 1, 1, 9, 9, fmStroke);
+    for (int again = 0; again < 2; ++again) {
+      rbpdfEndPage(pdf);
+      rbpdfEditPage(pdf, 1);
+    }
+  }
+  const std::string dashed = "q\n[3 2]0 d\n0 G\n1 w\n1 1 9 9 re\ns\nQ\n";
+  EXPECT_EQ(Operators(), dashed + dashed);
+}
+
+TEST(ResourceNames, AreUniqueWithinADictionaryOfThePage) {
+  using DEDIRO::ResourceKind;
+  Vidudi::CPDFPage page, form(512, ResourceKind::Template), twin(512, ResourceKind::Template);
+  Vidudi::CPDFPage other(512, ResourceKind::PostScript), nameless(512, ResourceKind::Template);
+  for (auto* resource : {&form, &twin, &other}) resource->SetResName("/X1");
+  std::set<std::string> names;
+  for (int round = 0; round < 2; ++round) {
+    for (auto* resource : {&form, &twin, &other, &nameless}) {
+      const std::string name = page.MakeResName(*resource);
+      EXPECT_EQ(page.FindResourceByName(resource->GetResType(), name), resource);
+      names.insert(name);
+    }
+  }
+  EXPECT_EQ(names.size(), 4);
+  EXPECT_EQ(page.MakeResName(form), "/X1");
+}
+
+}  // namespace
