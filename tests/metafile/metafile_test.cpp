@@ -431,6 +431,8 @@ TEST(Metafile, NonsenseGivesAValidPage) {
   Metafile picture({5, 5, 5, 5}, {0, 0, 0, 0});
   picture.Add(kAngleArc, {0, 0, 9, real(1e30f), real(-1e9f)}).Add(kPie, {0, 0, 20, 21, 10, 10, 10, 10});
   picture.Add(kCloseFigure).Add(kFillPath).Add(kRestoreDC, {-1});
+  picture.Font(u"Arial", INT32_MIN).Text(0, 9, u"a").Font(u"Arial", -10);
+  picture.Use(kExtPen, {0, 0, 0, 0, 0x10007, 1, 0, 0, 0, 2, 10, -2}).Add(kEllipse, {1, 1, 9, 9});
   for (int i = 0; i < 40; ++i) picture.Add(kIntersectClip, {0, 0, 100 - i, 100});
   for (int i = 0; i < 12; ++i) {
     picture.Add(kModifyWorld, {real(1e30f), 0, 0, real(1e30f), 0, 0, 2})

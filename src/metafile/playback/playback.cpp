@@ -9,6 +9,7 @@ namespace {
 
 constexpr size_t kMaxClipLevels = 12;  // old readers take 28 levels in all
 constexpr double kLeastDashPeriod = 0.001;
+constexpr double kLongestDash = 1e6;
 
 }  // namespace
 
@@ -114,7 +115,8 @@ double Playback::widthOf(const Pen& pen) const {
 LineStyle Playback::LineStyleOf(const Pen& pen) {
   LineStyle style{InkOf(pen.brush), widthOf(pen), pen.cap, pen.join, dc.miterLimit, pen.dash};
   const double units[] = {style.width, lineUnit_, pixel(), 1 / frame.sizeScale.y};
-  for (double& length : style.dash) length *= units[static_cast<size_t>(pen.dashUnit)];
+  for (double& length : style.dash)
+    length = std::min(length * units[static_cast<size_t>(pen.dashUnit)], kLongestDash);
   const double period = std::accumulate(style.dash.begin(), style.dash.end(), 0.0);
   if (!std::isfinite(period) || period < kLeastDashPeriod) style.dash.clear();
   return style;

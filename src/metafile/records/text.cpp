@@ -180,8 +180,14 @@ bool fitsInto(const Playback& play, const Rect& cell, const Layout& layout, cons
   return boundsOf(rectangle, play.OutputMatrix()).Contains(boundsOf(cell, layout.matrix));
 }
 
-// Readers refuse a text matrix that cannot be inverted as it is written.
-bool isDrawable(const Matrix& m) {
+// Readers refuse letters that are larger than any page, and a text matrix that cannot be inverted as it is
+// written.
+bool isDrawable(const Playback& play, const Layout& layout) {
+  constexpr double kLargestLetter = 14400;
+  const Matrix& m = layout.matrix;
+  const double across = std::hypot(m.a, m.b) * play.frame.sizeScale.x * layout.scaling / 100;
+  const double up = std::hypot(m.c, m.d) * play.frame.sizeScale.y;
+  if (layout.font.size * std::max(across, up) > kLargestLetter) return false;
   const auto written = [](double value) { return std::round(value * 1e5); };
   const double determinant = written(m.a) * written(m.d) - written(m.b) * written(m.c);
   return determinant != 0 && std::isfinite(determinant + m.e + m.f);
@@ -191,7 +197,7 @@ bool isDrawable(const Matrix& m) {
 void ShowText(Playback& play, Run run, std::optional<TextMode> pathMode) {
   if (run.text.empty()) return;
   const Layout layout = layOut(play, run);
-  if (!isDrawable(layout.matrix)) return;
+  if (!isDrawable(play, layout)) return;
   DEDIRO::CStream codes(256);
   if (!isBlank(run))
     layout.font.font->WriteTextCodes(codes, run.text, run.advances, static_cast<float>(layout.scaling));
