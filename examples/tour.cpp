@@ -266,7 +266,6 @@ void paintPage(script::Host& host, script::Value& pdf) {
   patternsAndTints(pdf);
   flower(host, pdf);
   pdf.call("EndPage");
-  pdf.call("EndPage");
 }
 
 // Pages of another document, which is made in memory for the purpose.
