@@ -186,6 +186,15 @@ class RectArg {
   std::optional<Vidudi::TPDFRect> rect_;
 };
 
+// An object as it is, null for nil; it lives on while the method runs.
+struct Object {
+  static constexpr char kLetter = 'x';
+  ObjectRef object;
+  explicit Object(HostObject* given) : object(given) {}
+  auto arguments() { return std::tuple(object.get()); }
+  unsigned trace() { return static_cast<unsigned>(reinterpret_cast<uintptr_t>(object.get())); }
+};
+
 // A memory block's bytes, as a MemoryView.
 struct MemoryView {
   const void* data = nullptr;

@@ -137,7 +137,7 @@ TEST(Signature, HasRoomForWhatComesLater) {
     CPDFSigDict& signature = *field.sigDict;
     signature.format = format;
     signature.signatureSize = size;
-    signature.certificate = DEDIRO::Bytes(std::span(reinterpret_cast<const uint8_t*>("cert"), 4));
+    signature.certificate = {'c', 'e', 'r', 't'};
     signature.name.AssignAnsi("Signer");
     signature.reason.AssignAnsi("Reason");
     EXPECT_EQ(frame.Add(field), 0);

@@ -2,10 +2,10 @@
 
 #include <utility>
 
-#include "samples.h"
 #include "security/asn1/der_writer.h"
 #include "security/asn1/oids.h"
 #include "security/asn1/times.h"
+#include "support/samples.h"
 
 using namespace Pki;
 

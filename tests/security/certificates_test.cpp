@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "samples.h"
 #include "security/asn1/der_writer.h"
 #include "security/certificates/x509.h"
+#include "support/samples.h"
 
 using namespace Pki;
 using enum OidId;

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "samples.h"
 #include "security/ciphers/aes.h"
 #include "security/ciphers/des.h"
 #include "security/ciphers/rc2.h"
 #include "security/random_pool.h"
+#include "support/samples.h"
 
 using namespace DEDIRO;
 using namespace Pki;

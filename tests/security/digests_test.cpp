@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "samples.h"
 #include "security/md5.h"
 #include "security/sha.h"
+#include "support/samples.h"
 
 using namespace DEDIRO;
 

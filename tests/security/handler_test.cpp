@@ -5,8 +5,8 @@
 
 #include "foundation/errors.h"
 #include "public/constants.h"
-#include "samples.h"
 #include "security/handler/security_handler.h"
+#include "support/samples.h"
 
 using namespace DEDIRO;
 using namespace Vidudi;

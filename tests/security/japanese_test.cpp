@@ -4,7 +4,7 @@
 
 #include <map>
 
-#include "samples.h"
+#include "support/samples.h"
 
 using namespace DEDIRO;
 using DRV_FONT::ConvertJapaneseCharset;

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <string>
 
-#include "samples.h"
 #include "security/asn1/der_writer.h"
 #include "security/keys/key.h"
+#include "support/samples.h"
 
 using namespace Pki;
 using Token::Word;

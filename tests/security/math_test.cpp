@@ -2,8 +2,8 @@
 
 #include <sstream>
 
-#include "samples.h"
 #include "security/math/curve.h"
+#include "support/samples.h"
 
 using namespace Pki;
 

@@ -2,10 +2,10 @@
 
 #include <ctime>
 
-#include "samples.h"
 #include "security/asn1/der_writer.h"
 #include "security/pkcs12/pfx.h"
 #include "security/signing/pkcs7.h"
+#include "support/samples.h"
 
 using namespace Pki;
 

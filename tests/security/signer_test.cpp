@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "foundation/errors.h"
-#include "samples.h"
 #include "security/signing/signer.h"
+#include "support/samples.h"
 
 using namespace DEDIRO;
 using testing::IsNotSubstring;

@@ -4,6 +4,7 @@
 
 #include "document/state/forms.h"
 #include "interactive/forms/button_appearance.h"
+#include "interactive/forms/signature_field.h"
 #include "interactive/forms/text_appearance.h"
 
 namespace Vidudi {
@@ -44,6 +45,9 @@ void CreateFormFields(Context& context) {
       case ftListBox:
       case ftText:
         createVariableTextAP(context, *field);
+        break;
+      case ftSignature:
+        CreateSigFieldAppearance(context, *field);
         break;
       default:
         break;

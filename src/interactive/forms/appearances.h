@@ -6,7 +6,7 @@
 
 namespace Vidudi {
 
-// Throws. Signature fields are left to whoever signs.
+// Throws.
 void CreateFormFields(Context& context);
 
 }  // namespace Vidudi

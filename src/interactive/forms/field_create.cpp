@@ -161,6 +161,18 @@ CPDFField& createTextField(Context& context, const FieldPlace& place, bool multi
   return field;
 }
 
+CPDFField& createSignatureField(Context& context, const FieldPlace& place) {
+  constexpr double kSmallestSignature = 4;
+  CPDFPage& page = pageForField(context);
+  checkSizeAndColors(context, place, kSmallestSignature);
+  CPDFField& field = addWidget(context, page, ftSignature, place);
+  FormState& forms = *context.doc.forms;
+  if (forms.sigField == FormState::kNoField) forms.sigField = field.handle;
+  forms.sigFlags |= 1;
+  takeActiveFont(context, field);
+  return field;
+}
+
 CPDFField& createGroupField(Context& context, std::string_view name, int32_t parent) {
   CPDFPage& page = pageForField(context);
   require(!name.empty(), kEmptyFieldName);

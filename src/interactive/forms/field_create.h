@@ -48,6 +48,8 @@ CPDFField& createRadioButton(Context& context, const FieldPlace& place, std::str
 // `type` is ftComboBox or ftListBox.
 CPDFField& createChoiceField(Context& context, int32_t type, const FieldPlace& place, bool sorted);
 CPDFField& createTextField(Context& context, const FieldPlace& place, bool multiline, int32_t maxLength);
+// The first one is the field that signing fills.
+CPDFField& createSignatureField(Context& context, const FieldPlace& place);
 CPDFField& createGroupField(Context& context, std::string_view name, int32_t parent);
 
 }  // namespace Vidudi

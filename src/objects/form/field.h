@@ -100,6 +100,8 @@ class CPDFField : public DEDIRO::CBaseObject {
   TPDFName expValue;              // of a check box, the name of its checked state
   CPDFField* valueKid = nullptr;  // of a shared check box, the first kid that is on
   std::unique_ptr<CPDFSigDict> sigDict;
+  std::optional<std::array<double, 4>>
+      iconRect;  // of a signature: where its appearance tells of its validity
 
   // The widget.
   CPDFPage* page = nullptr;

@@ -13,8 +13,9 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <vector>
 
-#include "foundation/buffer.h"
 #include "foundation/object.h"
 #include "foundation/text/text.h"
 
@@ -31,12 +32,13 @@ class CPDFSigDict : public DEDIRO::CBaseObject {
   int32_t WriteObject(ObjectWriter& writer) override;
 
   Format format = Format::RSA;
-  int64_t signatureSize = 0;  // bytes: of the RSA key, or of the room for the container
-  DEDIRO::Bytes certificate;  // for RSA
+  int64_t signatureSize = 0;         // bytes: of the RSA key, or of the room for the container
+  std::vector<uint8_t> certificate;  // for RSA
   DEDIRO::TDualString contactInfo;
   DEDIRO::TDualString name;  // of the signer
   DEDIRO::TDualString reason;
   DEDIRO::TDualString location;
+  std::u16string subject;  // of the certificate, for the appearance
 
   // Positions in the file, known once it is written.
   int64_t contentsStart = 0;

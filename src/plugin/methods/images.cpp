@@ -89,14 +89,6 @@ constexpr auto insertMaskedPicture = [](IPDF* pdf, HostObject* object, HostObjec
   return insertPixels(pdf, picture, pixelAt, x, y, width, height);
 };
 
-struct PictureObject {
-  static constexpr char kLetter = 'x';
-  HostObject* object;
-  explicit PictureObject(HostObject* given) : object(given) {}
-  auto arguments() { return std::tuple(object); }
-  unsigned trace() { return static_cast<unsigned>(reinterpret_cast<uintptr_t>(object)); }
-};
-
 constexpr MethodDefinition withFlags(MethodDefinition method, uint32_t flags) {
   method.flags = flags;
   return method;
@@ -148,11 +140,11 @@ constexpr auto insertRawImage = [](IPDF* pdf, MemoryView pixels, uint8_t bits, u
 const MethodDefinition rows[] = {
     withFlags(METHOD("InsertPicture(pic as picture, mask as picture, PosX as double, PosY as double, "
                      "ScaleWidth as double, ScaleHeight as double) as integer",
-                     insertMaskedPicture, Silent, PictureObject, PictureObject),
+                     insertMaskedPicture, Silent, Object, Object),
               kPictureMethod),
     withFlags(METHOD("InsertPicture(pic as picture, PosX as double, PosY as double, ScaleWidth as double, "
                      "ScaleHeight as double) as integer",
-                     insertPicture, Silent, PictureObject),
+                     insertPicture, Silent, Object),
               kPictureMethod),
     METHOD("InsertImage(PosX as double, PosY as double, ScaleWidth as double, ScaleHeight as double, File as "
            "folderitem) as integer",

@@ -8,15 +8,6 @@ namespace plugin {
 
 namespace {
 
-// An object as it is; it lives on while the method runs.
-struct Object {
-  static constexpr char kLetter = 'x';
-  ObjectRef object;
-  explicit Object(HostObject* given) : object(given) {}
-  auto arguments() { return std::tuple(object.get()); }
-  unsigned trace() { return static_cast<unsigned>(reinterpret_cast<uintptr_t>(object.get())); }
-};
-
 constexpr auto parseContent = [](IPDF* pdf, HostObject* events, uint32_t flags) {
   const Vidudi::TPDFParseInterface callbacks = BuildParseInterface(events);
   return rbpdfParseContent(pdf, events, &callbacks, flags);

@@ -1,4 +1,4 @@
-// Bytes for the tests of this folder, and files that carry them to the programs that judge them.
+// Bytes and certificates for tests, and files that carry them to the programs that judge them.
 #pragma once
 
 #include <string>

@@ -1,0 +1,174 @@
+#include <filesystem>
+
+#include "support/engine.h"
+#include "support/pdf_check.h"
+#include "support/samples.h"
+
+using namespace Vidudi;
+namespace fs = std::filesystem;
+
+namespace {
+
+bool has(const std::string& text, const std::string& part) { return text.find(part) != std::string::npos; }
+
+// Two pages and a title, still open.
+std::string begin(IPDF* pdf, const std::string& name, bool withSignatureField = false) {
+  const std::string path = TestFile(name);
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
+  rbpdfSetDocInfoA(pdf, diTitle, "Hidden title");
+  for (const char* text : {"first secret", "other secret"}) {
+    rbpdfAppend(pdf);
+    rbpdfSetFontA(pdf, "Helvetica", fsNone, 12, false, cp1252);
+    rbpdfWriteTextA(pdf, 50, 700, text, 12);
+    if (withSignatureField && text[0] == 'f') rbpdfCreateSigField(pdf, "Approved", -1, 50, 500, 240, 80);
+    rbpdfEndPage(pdf);
+  }
+  return path;
+}
+
+testing::AssertionResult opensWith(const std::string& path, const std::string& password) {
+  const std::string check = OutputOf("qpdf --password='" + password + "' --check " + path);
+  const std::string text = OutputOf("mutool draw -q -F text -p '" + password + "' " + path);
+  if (has(check, "No syntax") && !has(check, "WARNING") && has(text, "other secret"))
+    return testing::AssertionSuccess();
+  return testing::AssertionFailure() << check << text;
+}
+
+class KeyLength : public testing::TestWithParam<int32_t> {};
+TEST_P(KeyLength, OpensWithItsPasswordsOnly) {
+  for (const char* owner : {"owner", ""}) {
+    Engine pdf;
+    const std::string path = begin(pdf, "locked.pdf");
+    ASSERT_TRUE(rbpdfCloseFileEx(pdf, "caf\x8E", owner, GetParam(), rsPrint)) << pdf.TakeErrors();
+    EXPECT_TRUE(opensWith(path, "café"));
+    EXPECT_EQ(static_cast<bool>(opensWith(path, "owner")), *owner != 0);
+    EXPECT_FALSE(opensWith(path, ""));
+    EXPECT_FALSE(has(ReadFile(path), "Hidden title"));
+    const std::string poppler =
+        GetParam() == klAES256 ? "café" : "caf\xE9";  // it takes the bytes as they are
+    const std::string info = OutputOf("pdfinfo -upw '" + poppler + "' " + path);
+    EXPECT_TRUE(has(info, "Hidden title") && has(info, "print:no")) << info;
+    EXPECT_TRUE(has(OutputOf("pdfinfo " + path), "Incorrect password"));
+  }
+}
+INSTANTIATE_TEST_SUITE_P(All, KeyLength, testing::Range<int32_t>(kl40bit, klAES256 + 1));
+
+TEST(Encryption, OfAnUnknownKeyLengthWritesNothing) {
+  Engine pdf;
+  const std::string path = begin(pdf, "refused.pdf");
+  EXPECT_FALSE(rbpdfCloseFileEx(pdf, "a", "b", 5, 0));
+  EXPECT_EQ(pdf.TakeErrors(), "CloseFileEx: Invalid value!\n");
+  EXPECT_EQ(fs::file_size(path), 0u);
+  EXPECT_TRUE(rbpdfCloseFileEx(pdf, "a", "b", klAES128, 0));
+}
+
+TEST(WholeFile, IsEncryptedReEncryptedAndDecrypted) {
+  Engine pdf;
+  const std::string path = begin(pdf, "whole.pdf"), link = TestFile("link.pdf");
+  rbpdfCloseFile(pdf);
+  fs::create_symlink(path, link);
+  fs::permissions(path, fs::perms(0640));
+  ASSERT_EQ(rbpdfEncryptPDF(pdf, link.c_str(), "one", "boss", kl40bit, 0), 0) << pdf.TakeErrors();
+  EXPECT_TRUE(opensWith(path, "one"));
+  ASSERT_EQ(rbpdfReEncryptPDF(pdf, path.c_str(), ptOwner, "boss", "two", "", klAES128, 0), 0);
+  EXPECT_TRUE(opensWith(path, "two"));
+  EXPECT_FALSE(opensWith(path, "one"));
+  EXPECT_TRUE(ReadFile(path).starts_with("%PDF-1.6"));
+  ASSERT_EQ(rbpdfDecryptPDFA(pdf, path.c_str(), ptOpen, "two"), 0);
+  EXPECT_TRUE(IsValidPdf(path));
+  EXPECT_TRUE(has(ReadFile(path), "Hidden title"));
+  EXPECT_TRUE(fs::is_symlink(link));
+  EXPECT_EQ(fs::status(path).permissions(), fs::perms(0640));
+  EXPECT_EQ(static_cast<uint32_t>(rbpdfGetImportFlags(pdf)), ifImportAll);
+  EXPECT_FALSE(rbpdfHaveOpenDoc(pdf));
+}
+
+TEST(WholeFile, StaysAsItWasAfterAFailure) {
+  Engine pdf;
+  const std::string path = begin(pdf, "kept.pdf");
+  rbpdfCloseFileEx(pdf, "one", "boss", klAES256, 0);
+  const std::string before = ReadFile(path);
+  EXPECT_LT(rbpdfEncryptPDF(pdf, path.c_str(), "a", "b", kl40bit, 0), 0);
+  EXPECT_LT(rbpdfDecryptPDFA(pdf, path.c_str(), ptOpen, "wrong"), 0);
+  EXPECT_LT(rbpdfReEncryptPDF(pdf, path.c_str(), ptOpen, "one", "a", "b", 9, 0), 0);
+  begin(pdf, "open.pdf");
+  EXPECT_LT(rbpdfDecryptPDFA(pdf, path.c_str(), ptOpen, "one"), 0);
+  EXPECT_TRUE(rbpdfCloseFile(pdf));
+  // An import that is cancelled ends without an error, but its pages are not the file.
+  int calls = 0;
+  rbpdfSetProgressProc(pdf, &calls, nullptr, [](const void* data, int32_t) -> int32_t {
+    return ++*static_cast<int*>(const_cast<void*>(data)) == 1;
+  });
+  EXPECT_LT(rbpdfDecryptPDFA(pdf, path.c_str(), ptOpen, "one"), 0);
+  EXPECT_EQ(ReadFile(path), before);
+}
+
+// Takes the signature and what it covers out of the file, and asks OpenSSL.
+bool verifies(const std::string& file) {
+  size_t start = 0, end = 0, rest = 0;
+  std::sscanf(&file[file.find("/ByteRange[0 ")], "/ByteRange[0 %zu %zu %zu", &start, &end, &rest);
+  EXPECT_EQ(end + rest, file.size());
+  Store("covered", DEDIRO::octetsOf(file.substr(0, start) + file.substr(end)));
+  Store("contents", FromHex(file.substr(start + 1, end - start - 2)));
+  if (has(file, "adbe.x509.rsa_sha1")) {
+    return has(
+        Shell("tail -c 128 contents > bare; openssl dgst -sha1 -prverify signer.key -signature bare covered"),
+        "Verified OK");
+  }
+  return has(Shell("openssl cms -verify -noverify -binary -inform DER -in contents -out signed && "
+                   "openssl dgst -sha1 -binary covered | cmp - signed && echo same digest"),
+             "same digest");
+}
+
+class KeyKind : public testing::TestWithParam<const char*> {};
+TEST_P(KeyKind, SignsPlainAndEncryptedFiles) {
+  if (has(GetParam(), "dsa")) Shell("openssl dsaparam -out dsa.pem 1024");
+  MakeCertificate("signer", "-utf8 -subj '/C=DE/O=Werk/CN=Jörg Müller'", GetParam());
+  const std::string store = MakePkcs12("signer");
+  for (const bool isEncrypted : {false, true}) {
+    Engine pdf;
+    const std::string path = begin(pdf, "signed.pdf", !isEncrypted);
+    ASSERT_TRUE(isEncrypted ? rbpdfCloseAndSignFileEx(pdf, "pw", "", klAES128, 0, store.c_str(), "secret",
+                                                      "Agreed", "")
+                            : rbpdfCloseAndSignFile(pdf, store.c_str(), "secret", "Agreed", "K\xF6ln"))
+        << pdf.TakeErrors();
+    EXPECT_TRUE(opensWith(path, isEncrypted ? "pw" : ""));
+    const std::string text = OutputOf("pdftotext -upw pw " + path + " -");
+    EXPECT_EQ(has(text, "Digitally signed by Jörg Müller") && has(text, "Location: Köln"), !isEncrypted)
+        << text;
+    std::string file = ReadFile(path);
+    EXPECT_TRUE(verifies(file));
+    file[7] ^= 1;
+    EXPECT_FALSE(verifies(file));
+  }
+}
+INSTANTIATE_TEST_SUITE_P(All, KeyKind,
+                         testing::Values("rsa:1024", "rsa:1536", "dsa:dsa.pem",
+                                         "ec -pkeyopt ec_paramgen_curve:prime256v1"));
+
+TEST(OutsideSigner, TakesAnyKey) {
+  MakeCertificate("large", "-subj /CN=Large", "rsa:2048");
+  Engine pdf;
+  const std::string path = begin(pdf, "outside.pdf", true);
+  EXPECT_FALSE(rbpdfCloseAndSignFile(pdf, MakePkcs12("large").c_str(), "secret", "", ""));
+  EXPECT_FALSE(rbpdfFinishSignature(pdf, "x", 1));
+  TPDFSigParms parameters = {.PKCS7ObjLen = 4096, .SignerW = u"Large"};
+  ASSERT_TRUE(rbpdfCloseAndSignFileExt(pdf, &parameters));
+  Store("covered", DEDIRO::joined(std::span(parameters.Range1, parameters.Range1Length),
+                                  std::span(parameters.Range2, parameters.Range2Length)));
+  Shell("openssl cms -sign -binary -in covered -signer large.crt -inkey large.key -outform DER -out pkcs7");
+  const DEDIRO::Octets pkcs7 = Load("pkcs7");
+  EXPECT_FALSE(rbpdfFinishSignature(pdf, Pattern(4097).data(), 4097));
+  ASSERT_TRUE(rbpdfFinishSignature(pdf, pkcs7.data(), static_cast<uint32_t>(pkcs7.size())));
+  EXPECT_FALSE(rbpdfFinishSignature(pdf, "x", 1));
+  EXPECT_TRUE(IsValidPdf(path));
+  const std::string verdict = OutputOf("pdfsig -nocert " + path);
+  EXPECT_TRUE(has(verdict, "Signature is Valid") && has(verdict, "Total document signed")) << verdict;
+}
+
+TEST(SelfTest, Passes) {
+  Engine pdf;
+  EXPECT_TRUE(rbpdfSelfTest(pdf));
+}
+
+}  // namespace
