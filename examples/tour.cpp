@@ -22,7 +22,9 @@ constexpr int kInk = 0x402010, kBlue = 0xB06020, kOrange = 0x2080F0, kPaper = 0x
 constexpr int kUnicode = 39;                            // a code page
 constexpr int kFill = 3, kStroke = 4, kFillStroke = 5;  // how a shape is painted
 
+// With a bookmark that leads to it.
 void heading(script::Value& pdf, const char* text) {
+  pdf.call("AddBookmark", text, -1, pdf.call("GetPageCount"), false);
   pdf.call("SetFont", "Helvetica", 2, 26.0, false, 2);
   pdf.call("SetFillColor", kInk);
   pdf.call("WriteText", 50.0, 770.0, text);
@@ -344,6 +346,46 @@ void formPage(script::Value& pdf) {
   pdf.call("EndPage");
 }
 
+void commentPage(script::Value& pdf) {
+  constexpr int kHighlight = 4, kSquiggly = 12, kStrikeOut = 14, kUnderline = 16;
+  constexpr int kCommentIcon = 0, kYellow = 0x60F0FF;
+  pdf.call("Append");
+  heading(pdf, "Links, comments and files");
+  pdf.call("SetFont", "Helvetica", 0, 14.0, false, 2);
+  double y = 750;
+  const auto line = [&](const char* text) {
+    y -= 32;
+    pdf.call("WriteText", 50.0, y + 4, text);
+    return pdf.call("GetTextWidth", text).number();
+  };
+  const auto mark = [&](int type, int color, const char* text) {
+    const double width = line(text);
+    pdf.call("HighlightAnnot", type, 50.0, y, width, 17.0, color, "The tour", "",
+             "A mark may have a comment.");
+  };
+  mark(kHighlight, kYellow, "Words can be highlighted,");
+  mark(kUnderline, kBlue, "underlined,");
+  mark(kSquiggly, kOrange, "doubted");
+  mark(kStrikeOut, kOrange, "and struck out.");
+
+  pdf.call("SetLineWidth", 0.0);
+  pdf.call("SetFillColor", kBlue);
+  double width = line("This link leads back to the first page,");
+  pdf.call("PageLink", 50.0, y, width, 17.0, 1);
+  width = line("and this one to example.com.");
+  pdf.call("WebLink", 50.0, y, width, 17.0, "https://example.com/");
+
+  pdf.call("SetLineWidth", 1.0);
+  pdf.call("SetStrokeColor", kInk);
+  pdf.call("FreeTextAnnot", 320.0, 660.0, 225.0, 50.0, "The tour",
+           "A free text, which readers can edit. The bookmarks and an attached file are in the side bar.", 0);
+  pdf.call("TextAnnot", 320.0, 622.0, 200.0, 80.0, "The tour", "A note opens with a click.", kCommentIcon,
+           false);
+  pdf.call("AttachFileEx", "A document can carry any file.\n", script::file("/hello.txt"), "A greeting",
+           true);
+  pdf.call("EndPage");
+}
+
 std::string besideProgram(const std::string& program, const char* file) {
   return program.substr(0, program.rfind('/') + 1) + file;
 }
@@ -369,6 +411,7 @@ int main(int count, char** arguments) try {
   importPage(host, pdf);
   metafilePage(pdf);
   formPage(pdf);
+  commentPage(pdf);
   if (!pdf.call("CloseFile").boolean() || failed) return EXIT_FAILURE;
   std::printf("The tour stands in %s\n", path.c_str());
   return EXIT_SUCCESS;

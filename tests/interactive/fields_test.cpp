@@ -4,8 +4,6 @@
 #include <cmath>
 #include <functional>
 #include <random>
-#include <regex>
-#include <set>
 #include <vector>
 
 #include "document/document.h"
@@ -216,17 +214,6 @@ TEST(DeletedFields, TakeTheActionsWithThemThatListedNoOther) {
   EXPECT_EQ(reset.fields, std::vector{&button});
   EXPECT_EQ(link.action, nullptr);
   EXPECT_TRUE(doc.navigation->outlines.items.empty());
-}
-
-testing::AssertionResult EveryReferenceLeadsSomewhere(const std::string& file) {
-  const std::regex pattern(R"((\d+) 0 (R|obj))");
-  std::set<std::string> wanted;
-  std::set<std::string> present;
-  for (std::sregex_iterator it(file.begin(), file.end(), pattern), end; it != end; ++it) {
-    ((*it)[2] == "R" ? wanted : present).insert((*it)[1]);
-  }
-  if (!present.contains("0") && std::ranges::includes(present, wanted)) return testing::AssertionSuccess();
-  return testing::AssertionFailure() << "a reference leads nowhere";
 }
 
 TEST_F(Fields, LeaveNoLooseEndsWhateverIsDoneToThem) {

@@ -1,16 +1,31 @@
-// A document with an open page, for the tests of form fields.
+// A document with an open page, for the tests of interactive features.
 #pragma once
 
+#include <algorithm>
+#include <regex>
+#include <set>
 #include <string>
 
 #include "support/engine.h"
 #include "support/pdf_check.h"
+
+inline testing::AssertionResult EveryReferenceLeadsSomewhere(const std::string& file) {
+  const std::regex pattern(R"((\d+) 0 (R|obj))");
+  std::set<std::string> wanted;
+  std::set<std::string> present;
+  for (std::sregex_iterator it(file.begin(), file.end(), pattern), end; it != end; ++it) {
+    ((*it)[2] == "R" ? wanted : present).insert((*it)[1]);
+  }
+  if (!present.contains("0") && std::ranges::includes(present, wanted)) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << "a reference leads nowhere";
+}
 
 class FormTest : public testing::Test {
  protected:
   FormTest() { start(path); }
 
   void start(const std::string& file) {
+    rbpdfFreePDF(pdf);
     rbpdfCreateNewPDFWfile(pdf, file.c_str());
     rbpdfAppend(pdf);
   }
@@ -48,6 +63,11 @@ class FormTest : public testing::Test {
     return OutputOf(
         "pdftk " + path +
         " dump_data_fields_utf8 | sed -n 's/^FieldName: \\(.*\\)/;\\1/p; s/^FieldValue: /=/p' | tr -d '\\n'");
+  }
+
+  // All objects, without white space, as another program reads them.
+  std::string objects() {
+    return OutputOf("qpdf --qdf --object-streams=disable " + path + " - | tr -d ' \\n\\000'");
   }
 
   const std::string path = TestFile("form.pdf");

@@ -1,0 +1,87 @@
+// A script makes annotations, bookmarks, actions and attachments, and reads them back.
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <vector>
+
+#include "host/script.h"
+#include "public/constants.h"
+#include "support/pdf_check.h"
+
+namespace {
+
+using script::ref;
+using script::Value;
+using namespace Vidudi;
+
+class ScriptInteractive : public testing::Test {
+ protected:
+  void SetUp() override {
+    pdf.call("SetUseSystemFonts", false);
+    pdf.call("CreateNewPDF", script::file(TestFile("out.pdf")));
+    pdf.call("Append");
+    std::ofstream(source) << "bytes";
+  }
+
+  const std::string source = TestFile("Größe");
+  std::string errors;
+  script::Handlers handlers = {{"Error", [this](auto& arguments) {
+                                  errors += arguments[1].text() + "\n";
+                                  return 0;
+                                }}};
+  script::Host host{PLUGIN_LIBRARY, 2011.0};
+  Value pdf = host.create("VaveraZuri", handlers);
+};
+
+TEST_F(ScriptInteractive, RecordsOutliveTheDocument) {
+  EXPECT_TRUE(pdf.call("FileAttachAnnot", 0.0, 0.0, 0, "Zoë", "", script::file(source), true).boolean());
+  const Value note = pdf.call("TextAnnot", 10.0, 20.0, 100.0, 50.0, "Ωμέγα", "text", 3, true);
+  const Value attached = pdf.call("GetAnnotEx", 0), plain = pdf.call("GetAnnot", note);
+  const Value popup = pdf.call("GetPageAnnotEx", 2);
+  const Value bookmark = pdf.call("GetBookmark", pdf.call("AddBookmarkAnsi", "Größe", -1, 4, true));
+  Value file;
+  EXPECT_TRUE(pdf.call("GetEmbeddedFile", attached.get("EmbeddedFileHandle"), ref(file), true).boolean());
+  pdf.call("FreePDF");
+  EXPECT_EQ(errors, "");
+
+  EXPECT_EQ(attached.get("Author").text(), "Zoë");
+  EXPECT_EQ(attached.get("AnnotFlags").integer(), 4);
+  EXPECT_EQ(plain.get("Author").text(), "Ωμέγα");
+  EXPECT_EQ(plain.get("BBox").get("Top").number(), 44);
+  EXPECT_EQ(plain.get("BackColor").integer(), -15);
+  EXPECT_TRUE(popup.get("Open").boolean());
+  EXPECT_EQ(popup.get("Parent"), note);
+  EXPECT_EQ(bookmark.get("Title").text(), "Größe");
+  EXPECT_EQ(bookmark.get("DestPage").integer(), 4);
+  EXPECT_EQ(file.get("Buffer").bytes(), "bytes");
+  EXPECT_TRUE(file.get("UnicodeFileName").text().ends_with("Größe"));
+  EXPECT_EQ(file.get("Checksum").bytes().size(), 16u);
+}
+
+TEST_F(ScriptInteractive, ReadsScriptsBack) {
+  pdf.call("AddJavaScript", "name", "alert('Ω')");
+  EXPECT_EQ(pdf.call("GetJavaScriptEx", "name").text(), "alert('Ω')");
+  EXPECT_EQ(pdf.call("GetJavaScriptName", 0).text(), "name");
+  pdf.call("AddActionToObj", int{otPage}, int{oeOnClose}, pdf.call("CreateJSActionAnsi", "é()"), 1);
+  Value event = 0;
+  EXPECT_EQ(pdf.call("GetJavaScriptAction", int{otPage}, 1, 0, ref(event)).text(), "é()");
+  EXPECT_EQ(event.integer(), oeOnClose);
+  const Value layers = script::list({pdf.call("CreateOCG", "layer", true, true, 1)});
+  EXPECT_EQ(pdf.call("CreateSetOCGStateAction", layers, script::list({}), layers, true).integer(), 1);
+  EXPECT_EQ(errors, "");
+}
+
+TEST_F(ScriptInteractive, FailuresAreNoSuccess) {
+  EXPECT_FALSE(pdf.call("FileAttachAnnot", 0.0, 0.0, 0, "", "", script::file("/missing"), true).boolean());
+  EXPECT_TRUE(pdf.call("GetAnnot", 0).isNil());
+  EXPECT_TRUE(pdf.call("GetBookmark", -1).isNil());
+  const Value model = pdf.call("Create3DAnnot", 0.0, 0.0, 50.0, 50.0, "", "", source, "");
+  const auto view = [&](size_t bytes) {
+    const Value matrix = script::memory(std::vector<uint8_t>(bytes));
+    return pdf.call("Create3DView", model, "view", false, matrix, 1.0, 0, 0).integer();
+  };
+  EXPECT_EQ(view(95), 0);
+  EXPECT_EQ(view(96), 1);
+}
+
+}  // namespace
