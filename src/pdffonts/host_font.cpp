@@ -62,6 +62,11 @@ void CPDFFontBase::finishLoading(uint32_t programStyle) {
   flags_ = computeFlags();
 }
 
+void CPDFFontBase::Embed() {
+  embedded_ = true;
+  flags_ = computeFlags();
+}
+
 bool CPDFFontBase::AddCode(uint8_t code) {
   if (const auto* known = glyphManager_->FindByCode(code))
     return known->glyph != glyphManager_->defaultGlyph();

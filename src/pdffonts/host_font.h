@@ -47,6 +47,8 @@ class CPDFFontBase : public DRV_FONT::IFont {
   const FontSource& GetSource() const { return source_; }
   uint32_t GetFlags() const override { return flags_; }
   bool IsEmbedded() const override { return embedded_; }
+  // For a font with one byte a code that was loaded to be named only.
+  void Embed();
 
   void InitEncoding(DEDIRO::CBaseObject& pdfDocEncoding) override;
   void FinishWidths() override;

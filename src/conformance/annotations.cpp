@@ -1,0 +1,167 @@
+#include "conformance/annotations.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "conformance/actions.h"
+#include "document/state/forms.h"
+#include "interactive/annotations/properties.h"
+#include "interactive/forms/field_delete.h"
+#include "objects/annotation/annotation_markup.h"
+
+namespace Vidudi {
+namespace {
+
+using DEDIRO::CDrvException;
+
+// Kinds that PDF/A forbids or PDF 1.4 does not have.
+constexpr int32_t kProhibitedKinds[] = {atCaret,      atPolygon,   atPolyLine, atSoundAnnot,
+                                        atFileAttach, atWatermark, atRedact,   atUnknown};
+// Without an appearance each viewer would draw these in its own way.
+constexpr int32_t kKindsWithAppearance[] = {atCircle, atSquare,   atFreeText, atHighlight, atInk,
+                                            atLine,   atSquiggly, atStamp,    atStrikeOut, atUnderline};
+constexpr int32_t kHidingFlags = afInvisible | afHidden | afNoView;
+
+// A copy, since the list of the page may change.
+template <class Object>
+std::vector<Object*> listOf(const PageObjects& objects) {
+  std::vector<Object*> list;
+  for (DEDIRO::CBaseObject* object : objects) list.push_back(static_cast<Object*>(object));
+  return list;
+}
+
+bool isProhibited(const CPDFBaseAnnot& annotation) {
+  return (annotation.flags & (afHidden | afNoView)) ||
+         std::ranges::count(kProhibitedKinds, annotation.type) ||
+         (!annotation.appearance && std::ranges::count(kKindsWithAppearance, annotation.type));
+}
+
+void noteColor(Check& check, uint32_t color, int32_t space = esDeviceRGB) {
+  if (color == NO_COLOR) return;
+  check.stats.colorUsage |= space == esDeviceRGB ? cuRGBSpace : space == esDeviceCMYK ? cuCMYKSpace : cuGray;
+}
+
+void setPrintFlag(Check& check, int32_t& flags) {
+  if (!(flags & afPrint)) ++check.stats.printFlagsSet;
+  flags |= afPrint;
+}
+
+void prepareLink(Check& check, CPDFLinkAnnot& link) {
+  if (link.border.width > 0) noteColor(check, link.color);
+  const bool lostAction = dropForbiddenChain(check, link.action);
+  const bool lostAlternate = dropForbiddenChain(check, link.uriAction);
+  // A link that has nothing else would lead to the first page.
+  if ((lostAction || lostAlternate) && !link.dest) link.dest = {.page = CPDFDestination::kLostPage};
+}
+
+// Its entries from after PDF 1.4 go.
+void prepareComment(Check& check, CPDFAnnotation& comment) {
+  comment.richContents.Clear();
+  comment.inReplyTo = nullptr;
+  noteColor(check, comment.color);
+  noteColor(check, comment.backColor);
+  if (auto* shape = dynamic_cast<CPDFCircleAnnot*>(&comment)) {
+    shape->borderEffect = {};
+    shape->rectDiff = {};
+  } else if (auto* text = dynamic_cast<CPDFFreeTextAnnot*>(&comment)) {
+    text->borderEffect = {};
+    text->rectDiff = {};
+  } else if (auto* note = dynamic_cast<CPDFTextAnnot*>(&comment)) {
+    note->flags |= afNoRotate;
+    note->state.Clear();
+    note->stateModel.Clear();
+  }
+}
+
+void prepareAnnotation(Check& check, CPDFBaseAnnot& annotation) {
+  if (isProhibited(annotation)) {
+    ++check.stats.prohibitedAnnots;
+    return deleteAnnotation(check.context.doc, annotation);
+  }
+  if (annotation.type == atFileLink) {  // it is nothing but a launch action
+    ++check.stats.deletedActions;
+    return deleteAnnotation(check.context.doc, annotation);
+  }
+  if (annotation.type == at3D) throw CDrvException(kHas3DAnnotations);
+  annotation.flags &= ~afInvisible;
+  annotation.opacity = 1;
+  setPrintFlag(check, annotation.flags);
+  if (auto* link = dynamic_cast<CPDFLinkAnnot*>(&annotation)) prepareLink(check, *link);
+  if (auto* comment = dynamic_cast<CPDFAnnotation*>(&annotation)) prepareComment(check, *comment);
+}
+
+void prepareSignatureField(Check& check, CPDFField& field) {
+  setPrintFlag(check, field.annotFlags);
+  field.annotFlags &= ~kHidingFlags;
+  check.stats.deletedActions += static_cast<uint32_t>(field.addActions.size()) + (field.action ? 1 : 0);
+  field.action = nullptr;
+  field.addActions.clear();
+  noteColor(check, field.backColor, field.backColorSpace);
+  noteColor(check, field.borderColor, field.borderColorSpace);
+  noteColor(check, field.textColor, field.textColorSpace);
+}
+
+std::vector<CPDFPage*> appearancesOf(const CPDFField& field) {
+  std::vector<CPDFPage*> pictures;
+  if (const auto* button = dynamic_cast<const CPDFButton*>(&field)) {
+    pictures = {button->upImage, button->downImage, button->rolloverImage};
+  }
+  pictures.push_back(field.appearance);
+  for (const TStateAppearance& state : field.stateAppearances)
+    pictures.insert(pictures.end(), {state.on, state.off});
+  std::erase(pictures, nullptr);
+  return pictures;
+}
+
+// The first code of damage, or 0. What is not the fault of the content is thrown.
+int32_t findDamage(Check& check, const std::vector<CPDFPage*>& appearances, const ContentPass& read) {
+  for (CPDFPage* appearance : appearances) {
+    const int32_t code = codeOf([&] { return read(*appearance); });
+    check.EndIfStopped();
+    if (code >= 0) continue;
+    if (errorNumber(code) == errorNumber(kOutOfMemory)) throw CDrvException(code);
+    return code;
+  }
+  return 0;
+}
+
+}  // namespace
+
+void PrepareAnnotationsPDFA(Check& check, CPDFPage& page) {
+  for (CPDFBaseAnnot* annotation : listOf<CPDFBaseAnnot>(page.annots)) {
+    if (annotation->IsInUse()) prepareAnnotation(check, *annotation);
+  }
+}
+
+void prepareFieldsPDFA(Check& check) {
+  FormState& forms = *check.context.doc.forms;
+  forms.needAppearances = false;
+  size_t hidden = 0;
+  for (const auto& field : forms.fields) {
+    if (!field->IsInUse()) continue;
+    const bool holdsOthers = field->fieldType == ftGroup && check.Has(coFlattenFormFields);
+    if (holdsOthers) continue;
+    if (field->fieldType != ftSignature) throw CDrvException(kHasFormFields);
+    if (field->annotFlags & kHidingFlags) ++hidden;
+    prepareSignatureField(check, *field);
+  }
+  if (hidden > 0) check.context.Warn(kSignaturesMadeVisible, hidden);
+}
+
+void readAppearances(Check& check, CPDFPage& page, const ContentPass& read) {
+  for (CPDFBaseAnnot* annotation : listOf<CPDFBaseAnnot>(page.annots)) {
+    const bool isDrawn = annotation->IsInUse() && annotation->appearance && !annotation->IsLink();
+    if (!isDrawn || findDamage(check, {annotation->appearance}, read) == 0) continue;
+    ++check.stats.damagedAnnots;
+    deleteAnnotation(check.context.doc, *annotation);
+  }
+  for (CPDFField* field : listOf<CPDFField>(page.fields)) {
+    const int32_t damage = field->IsInUse() ? findDamage(check, appearancesOf(*field), read) : 0;
+    if (damage == 0) continue;
+    if (check.IsForPDFA()) throw CDrvException(damage);
+    ++check.stats.damagedAnnots;
+    deleteField(check.context.doc, *field);
+  }
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,17 @@
+// Annotations and form fields under a conformance check.
+#pragma once
+
+#include "conformance/check.h"
+
+namespace Vidudi {
+
+// Removes those that PDF/A forbids, and from the others what it forbids. What remains prints and is opaque.
+void PrepareAnnotationsPDFA(Check& check, CPDFPage& page);
+// PDF/A takes signature fields alone, and these have to be visible.
+void prepareFieldsPDFA(Check& check);
+
+// Reads the appearances of the annotations and fields of a page. One whose appearance fails is deleted and
+// counted as damaged, except for a signature field of PDF/A, whose failure is thrown.
+void readAppearances(Check& check, CPDFPage& page, const ContentPass& read);
+
+}  // namespace Vidudi
