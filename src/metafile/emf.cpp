@@ -24,6 +24,7 @@ constexpr int64_t kHeaderSize = 100;
 constexpr uint32_t kSignature = 0x464D4520;  // " EMF"
 
 constexpr double kFrameUnitsPerInch = 2540;
+constexpr double kLeastOverlap = 0.1;  // of a frame with the drawing that it is meant for
 
 double whole(double value) { return std::trunc(std::clamp<double>(value, INT32_MIN, INT32_MAX)); }
 
@@ -98,7 +99,11 @@ Rect CEMF::CalcBounds() const {
   // The origin was taken at 100 pixels to the inch, which misses the drawing of a much finer device.
   const Rect onDevice =
       frameFrom(frame.left * device.x / (millimetres.x * 100), frame.top * device.y / (millimetres.y * 100));
-  return commonArea(drawn, onDevice) > commonArea(drawn, bounds) ? onDevice : bounds;
+  if (commonArea(drawn, onDevice) > commonArea(drawn, bounds)) bounds = onDevice;
+
+  // Some writers put the frame at 0 wherever the drawing lies.
+  const double smaller = std::min(commonArea(drawn, drawn), commonArea(bounds, bounds));
+  return commonArea(drawn, bounds) < kLeastOverlap * smaller ? drawn : bounds;
 }
 
 TIntRect CEMF::GetBounds() const {

@@ -2,6 +2,7 @@
 
 #include "content/canvas.h"
 #include "metafile/geometry/clip_region.h"
+#include "metafile/playback/output.h"
 
 namespace Vidudi {
 
@@ -30,6 +31,7 @@ int32_t insertMetafile(Context& context, const CEMF& picture, double x, double y
   const Matrix& toPage = writer.GetPageMatrix();
   const Matrix m = placingOf(picture, x, y, context.doc.gState.pageCoords == pcTopDown) * toPage;
   const uint32_t flags = context.settings.metafile->flags;
+  if (!(flags & mfFullScale) && !emf::isInvertibleAsWritten(m)) return kInvalidValue;
 
   DEDIRO::CStream& out = writer.BeginOperators();
   const int64_t start = out.GetMemPos();

@@ -1,6 +1,7 @@
 // The public operations on metafiles, and their settings.
 #include <span>
 
+#include "content/numbers.h"
 #include "document/cpdf.h"
 #include "metafile/insert.h"
 
@@ -15,6 +16,7 @@ template <class Loader>
 int32_t insert(Context& context, Loader load, const TIntRect* view, double x, double y, double width,
                double height) {
   checkMetafileCanvas(context);
+  checkNumbers(x, y, width, height);
   CEMF picture(*context.settings.metafile);
   load(picture);
   picture.CalcScaling(width, height, view);

@@ -22,8 +22,8 @@ struct MetafileSettings {
 };
 
 struct MetafileState {
-  using HatchKey =
-      std::tuple<uint32_t, uint32_t, std::optional<uint32_t>, double>;  // style, colours, distance
+  // Style, colour, background, colour space and distance.
+  using HatchKey = std::tuple<uint32_t, uint32_t, std::optional<uint32_t>, int32_t, double>;
 
   std::map<HatchKey, DEDIRO::CBaseResource*> hatchPatterns;
   std::map<DEDIRO::Md5Digest, DEDIRO::CBaseResource*> bitmapPatterns;

@@ -1,3 +1,4 @@
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -117,6 +118,7 @@ TEST(Metafile, BoundsComeFromTheHeader) {
       {mfDefault, {0, 0, 10, 10}, {0, 0, 2500, 1250}, {0, 0, 100, 50}},
       {mfDefault, {5, 0, 120, 10}, {0, 0, 2500, 1250}, {5, 0, 120, 50}},
       {mfDefault, {-4000, 0, -3990, 10}, {-100000, 0, -99000, 1250}, {-4000, 0, -3960, 50}},
+      {mfDefault, {1, -60, 99, 2}, {0, 0, 2500, 1250}, {1, -60, 99, 2}},
       {mfRclFrameEx, {5, 0, 120, 10}, {0, 0, 2500, 1250}, {0, 0, 100, 50}},
       {mfUseRclBounds, {1, 2, 3, 4}, {0, 0, 2500, 1250}, {1, 2, 3, 4}},
       {mfUseRclFrame, {1, 2, 3, 4}, {-254, 0, 2540, INT32_MAX}, {-10, 0, 100, 84546600}},
@@ -240,9 +242,34 @@ TEST(Metafile, ColoursFollowTheFillColourSpace) {
     Sheet sheet;
     Metafile picture;
     rbpdfSetColorSpace(sheet.pdf, space);
-    sheet.Insert(paintAll(picture));
-    EXPECT_PRED2(has, sheet.Close(), expected);
+    sheet.Insert(
+        paintAll(picture).Add(kBkColor, {kBlue}).Use(kBrush, {2, kGreen, 0}).Add(kEllipse, {0, 0, 9, 9}));
+    const std::string file = sheet.Close();
+    EXPECT_PRED2(has, file, expected);
+    EXPECT_FALSE(has(file, " rg ") || has(file, " RG ")) << "in the hatching";
   }
+}
+
+TEST(Metafile, DirectionsOfFiguresDecideWhatIsAHole) {
+  const Words small = {0, 0, 50, 50};
+  const std::pair<Type, Words> figures[] = {
+      {kRectangle, small}, {kEllipse, small}, {kRoundRect, small + Words{9, 9}}};
+  for (const auto& [type, words] : figures) {
+    for (const auto& [direction, expected] : {std::pair{1, "RRRR"}, {2, "WRRR"}}) {
+      Metafile picture;
+      picture.Brush(kRed).Add(kFillMode, {2}).Add(kBeginPath).Add(kRectangle, {0, 0, 100, 100});
+      picture.Add(kArcDirection, {direction}).Add(type, words).Add(kEndPath).Add(kFillPath);
+      EXPECT_EQ(quarters(picture), expected) << type;
+    }
+  }
+}
+
+TEST(Metafile, RefusesAPlaceThatCannotBeWritten) {
+  Sheet sheet;
+  EXPECT_FALSE(sheet.Insert(Metafile(), NAN, 0));
+  EXPECT_FALSE(sheet.Insert(Metafile(), 0, 0, 1e-9, 50));
+  EXPECT_EQ(countOf(sheet.pdf.TakeErrors(), "InsertMetafileEx"), 2u);
+  EXPECT_FALSE(has(sheet.Close(), " cm "));
 }
 
 TEST(Metafile, Clips) {
@@ -349,6 +376,10 @@ TEST(Metafile, PlacesBitmapsAndPaintsRegions) {
       {"frame",
        Metafile().Add(kFrameRgn, Words{0, 0, 0, 0, 48, kStock + 4, 10, 10} + region({20, 20, 120, 120})),
        "KKKW"},
+      {"frame around a corner",
+       Metafile().Add(kFrameRgn,
+                      Words{0, 0, 0, 0, 64, kStock + 4, 10, 10} + region({0, 0, 30, 70, 0, 70, 100, 100})),
+       "KWKK"},
       {"gradient",
        Metafile().Add(kGradient, {0, 0, 0, 0, 2, 1, 0, 0, 0, 0xFF00, 0, 100, 100, 0, 0xFF00, 0, 1}), "RBRB"},
   };
@@ -391,6 +422,10 @@ TEST(Metafile, Text) {
        "17 9 Tm [(c)"},
       {"turned", in().Font(u"Courier New", -10, 900).Text(5, 9, u"a"), "0 -1 -1 0 5 9 Tm"},
       {"upright where y grows upwards", Metafile(upwards).Text(5, -9, u"a"), "1 0 0 -1 5 9 Tm"},
+      {"upright in a flipped world",
+       in().Add(kWorld, {real(1), 0, 0, real(-1), 0, 0})
+           .Add(kSmallText, {5, -9, 1, 0x300, 1, real(25), real(-25), 'a'}),
+       "1 0 0 -1 5 9 Tm"},
       {"size from the bounds", in().Font(u"Courier New", 0).Text(0, 0, u"a"), "17.5 Tf"},
       {"no name", in().Font(u"", 20).Text(0, 0, u"a"), "16.8 Tf"},
       {"underlined blank", in().Font(u"Courier New", -10, 0, 0x100).Text(0, 9, u" ", {8}), "0 10 m 8 10 l S"},
@@ -409,8 +444,12 @@ TEST(Metafile, Text) {
 TEST(Metafile, TextOfOtherScriptsFindsAFont) {
   Sheet sheet;
   rbpdfAddFontSearchPath(sheet.pdf, "/usr/share/fonts/truetype/liberation", false);
-  sheet.Insert(Metafile().Font(u"Arial", -10).Text(5, 5, u"Größe").Text(5, 30, u"Размер"));
+  rbpdfAddFontSearchPath(sheet.pdf, "/usr/share/fonts/truetype/dejavu", false);
+  Metafile picture;
+  picture.Font(u"Arial", -10).Text(5, 5, u"Größe").Text(5, 30, u"Размер");
+  sheet.Insert(picture.Font(u"Liberation Sans", -10).Text(5, 60, u"✓"));
   EXPECT_PRED2(has, sheet.Close(), "LiberationSans");
+  EXPECT_PRED2(has, TextOf(sheet.path), "✓");
   EXPECT_TRUE(IsValidPdf(sheet.path));
   EXPECT_PRED2(has, TextOf(sheet.path), "Größe");
   EXPECT_PRED2(has, TextOf(sheet.path), "Размер");

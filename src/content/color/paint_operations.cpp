@@ -19,7 +19,8 @@ int32_t CPDF::ApplyPattern(int32_t handle, int32_t colorMode, uint32_t color) {
 
 int32_t CPDF::CreateStdPattern(int32_t style, double lineWidth, double distance, uint32_t lineColor,
                                uint32_t backColor) {
-  return Guarded("CreateStdPattern", createStdPattern, style, lineWidth, distance, lineColor, backColor);
+  return Guarded("CreateStdPattern", createStdPattern, style, lineWidth, distance, lineColor, backColor,
+                 esDeviceRGB);
 }
 
 int32_t CPDF::CreateAxialShading(double startX, double startY, double endX, double endY, double exponent,

@@ -11,6 +11,7 @@
 #include "content/numbers.h"
 #include "content/templates/templates.h"
 #include "document/state/resources.h"
+#include "foundation/math/color.h"
 #include "objects/color/color_space_special.h"
 
 namespace Vidudi {
@@ -106,7 +107,7 @@ int32_t applyPattern(Context& context, int32_t handle, int32_t colorMode, uint32
 }
 
 int32_t createStdPattern(Context& context, int32_t style, double lineWidth, double distance,
-                         uint32_t lineColor, uint32_t backColor) {
+                         uint32_t lineColor, uint32_t backColor, int32_t colorKind) {
   if (style < 0 || style >= std::ssize(kHatchStyles)) return kUnknownConstant;
   if (!(distance > 0)) return kInvalidValue;
   if (!(lineWidth < distance / 2)) return kHatchLineTooWide;
@@ -114,10 +115,12 @@ int32_t createStdPattern(Context& context, int32_t style, double lineWidth, doub
   CPDFPattern& pattern = newPattern(context, ptColored, ttNoDistortion, side, side);
   const DrawingScope canvas(context, pattern);
   CContentWriter& writer = openWriter(context);
-  setStrokeColor(context, lineColor);
+  setFillColorSpace(context, colorKind);
+  setStrokeColorSpace(context, colorKind);
+  setStrokeColor(context, DEDIRO::RGBToColorSpace(lineColor, colorKind));
   context.doc.gState.lineWidth = static_cast<float>(lineWidth);
   if (backColor != NO_COLOR) {
-    setFillColor(context, backColor);
+    setFillColor(context, DEDIRO::RGBToColorSpace(backColor, colorKind));
     writer.Rectangle(0, 0, side, side);
     writer.FillPath(fmFill);
   }

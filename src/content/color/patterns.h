@@ -18,8 +18,9 @@ int32_t endPattern(Context& context);
 // uncoloured pattern uses the packed colour.
 int32_t applyPattern(Context& context, int32_t handle, int32_t colorMode, uint32_t color);
 
-// Hatching. The colours are RGB; the background may be NO_COLOR.
+// Hatching. The colours are RGB, and are written in the device space `colorKind`; the background may be
+// NO_COLOR.
 int32_t createStdPattern(Context& context, int32_t style, double lineWidth, double distance,
-                         uint32_t lineColor, uint32_t backColor);
+                         uint32_t lineColor, uint32_t backColor, int32_t colorKind);
 
 }  // namespace Vidudi

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "content/fonts/wide_families.h"
 #include "document/state/forms.h"
 #include "fontdriver/text/unicode.h"
 #include "foundation/text/encoding.h"
@@ -11,25 +12,6 @@ namespace Vidudi {
 namespace {
 
 using DRV_FONT::IFont;
-
-// Families with many scripts that Linux, Windows and macOS usually have; the small ones first.
-constexpr std::u16string_view kWideFamilies[] = {u"Arial",
-                                                 u"Liberation Sans",
-                                                 u"DejaVu Sans",
-                                                 u"Noto Sans",
-                                                 u"Arial Unicode MS",
-                                                 u"Noto Sans CJK JP",
-                                                 u"Noto Sans CJK SC",
-                                                 u"Droid Sans Fallback",
-                                                 u"Microsoft YaHei",
-                                                 u"Yu Gothic",
-                                                 u"Malgun Gothic",
-                                                 u"Hiragino Sans",
-                                                 u"PingFang SC",
-                                                 u"WenQuanYi Zen Hei",
-                                                 u"IPAGothic",
-                                                 u"NanumGothic",
-                                                 u"FreeSerif"};
 
 // Searching the host's fonts for each of many fields would take most of their time.
 template <typename Search>
@@ -59,10 +41,6 @@ IFont* unicodeFont(Context& context, std::u16string_view family, uint32_t wanted
                                      error);
         return font && font->IsCIDFont() && !font->IsEmbeddingRestricted() ? font : nullptr;
       });
-}
-
-ptrdiff_t countMissing(const IFont& font, const std::u32string& characters) {
-  return std::ranges::count_if(characters, [&](char32_t character) { return !font.HasCharacter(character); });
 }
 
 // "ABCDEF+Name". A subset has the glyphs of some old text only, often under codes of its own.

@@ -107,11 +107,15 @@ CClipRegion CClipRegion::transformed(const Matrix& upright) const {
 
 void CClipRegion::Offset(double dx, double dy) { *this = transformed({.e = dx, .f = dy}); }
 
-void CClipRegion::Scale(double sx, double sy) {
-  const TBounds bounds = PolygonBounds(GetPolygon());
-  if (!bounds.HasArea()) return;
-  const TVertex middle{(bounds.xMin + bounds.xMax) / 2, (bounds.yMin + bounds.yMax) / 2};
-  Combine(transformed({sx, 0, 0, sy, middle.x * (1 - sx), middle.y * (1 - sy)}), poDifference);
+// The inside is what stays covered however the region is pushed.
+void CClipRegion::KeepFrame(double width, double height) {
+  CClipRegion inside = *this;
+  for (const TVertex push : {TVertex{width, 0}, TVertex{0, height}}) {
+    const CClipRegion whole = inside;
+    inside.IntersectRegion(whole.transformed({.e = push.x, .f = push.y}));
+    inside.IntersectRegion(whole.transformed({.e = -push.x, .f = -push.y}));
+  }
+  Combine(inside, poDifference);
 }
 
 void CClipRegion::AppendTo(CPathBuffer& path, const Matrix& matrix) const {

@@ -46,8 +46,8 @@ class CClipRegion {
   void IntersectRect(const TBounds& rectangle);
 
   void Offset(double dx, double dy);
-  // Leaves the frame between the region and a copy of it that is scaled about the middle of its bounds.
-  void Scale(double sx, double sy);
+  // Leaves a border along all edges: `width` wide at the upright ones, `height` at the level ones.
+  void KeepFrame(double width, double height);
 
   // Appends the contours as closed subpaths.
   void AppendTo(CPathBuffer& path, const DEDIRO::Matrix& matrix) const;

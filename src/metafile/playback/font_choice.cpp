@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "content/fonts/wide_families.h"
 #include "document/context.h"
+#include "fontdriver/text/unicode.h"
 #include "foundation/text/encoding.h"
 #include "metafile/state.h"
 #include "pdffonts/manager.h"
@@ -45,9 +47,6 @@ bool isSymbolCode(char16_t unit) { return unit >> 8 == 0xF0; }
 bool isLatin(char16_t unit) {
   return unit < 0x100 || isSymbolCode(unit) || DEDIRO::UnicodeToWinAnsi(unit) != 0;
 }
-bool isIdeographic(char16_t unit) {
-  return (unit >= 0x2E80 && unit < 0xD800) || (unit >= 0xFF00 && unit < 0xFFF0);
-}
 
 void toSymbols(const IFont& font, std::u16string& text) {
   for (char16_t& unit : text) {
@@ -80,16 +79,41 @@ FontChoice::~FontChoice() {
   }
 }
 
+// One font of the document may serve several code pages.
+template <class Search>
+IFont* FontChoice::once(const Key& key, Search search) {
+  const auto [place, isNew] = found_.try_emplace(key);
+  Found& found = place->second;
+  if (isNew) found.font = search();
+  if (!found.font) return nullptr;
+  if (isNew) found.codePage = found.font->GetCodePage();
+  if (found.font->GetCodePage() != found.codePage) found.font->SetCodePage(found.codePage);
+  return found.font;
+}
+
+// Windows takes the characters that a font lacks from others. Here the whole run changes its font.
+IFont& FontChoice::withCharactersOf(std::u16string_view text, IFont& font, uint32_t style) {
+  const std::u32string characters = DRV_FONT::Utf16ToUtf32(text);
+  IFont* best = &font;
+  ptrdiff_t missing = countMissing(font, characters);
+  for (const std::u16string_view family : kWideFamilies) {
+    if (missing == 0) break;
+    IFont* other = once({std::u16string(family), style, 0, Need::OtherScripts},
+                        [&] { return select({family}, style, cpUnicode); });
+    if (!other || countMissing(*other, characters) >= missing) continue;
+    best = other;
+    missing = countMissing(*other, characters);
+  }
+  return *best;
+}
+
 ChosenFont FontChoice::Choose(const LogicalFont& wanted, std::u16string& text, Units units) {
   const Need need = needOf(wanted, text, units);
-  Found& found = found_[{wanted.face, wanted.style & ~kLineStyles, wanted.pitchAndFamily, need}];
-  if (!found.font) {
-    found.font = find(wanted, need);
-    if (!found.font) throw DEDIRO::CDrvException(DEDIRO::kOutOfMemory);
-    found.codePage = found.font->GetCodePage();
-  }
-  IFont& font = *found.font;
-  if (font.GetCodePage() != found.codePage) font.SetCodePage(found.codePage);
+  const uint32_t style = wanted.style & ~kLineStyles;
+  IFont* nearest =
+      once({wanted.face, style, wanted.pitchAndFamily, need}, [&] { return find(wanted, need); });
+  if (!nearest) throw DEDIRO::CDrvException(DEDIRO::kOutOfMemory);
+  IFont& font = need == Need::Unicode ? withCharactersOf(text, *nearest, style) : *nearest;
   if (need == Need::Symbols) toSymbols(font, text);
 
   // The ascent of a standard font is that of its small letters; its box is nearer to the cell.
@@ -130,30 +154,21 @@ FontChoice::Need FontChoice::needOf(const LogicalFont& wanted, std::u16string_vi
   if (units == Units::Glyphs) return Need::Glyphs;
   if (wanted.characterSet == kSymbolCharacterSet) return Need::Symbols;
   if (flags_ & mfNoUnicode) return Need::Latin;
-  if (std::ranges::any_of(text, isIdeographic)) return Need::Ideographs;
   const bool isAnsi = wanted.characterSet == kAnsiCharacterSet && !(flags_ & mfUseUnicode);
   return isAnsi && std::ranges::all_of(text, isLatin) ? Need::Latin : Need::Unicode;
 }
 
 IFont* FontChoice::find(const LogicalFont& wanted, Need need) {
-  const int32_t codePages[] = {cp1252, cpSymbol, cpUnicode, cpUnicode, cpGlyphIndexes};
+  const int32_t codePages[] = {cp1252, cpSymbol, cpUnicode, cpGlyphIndexes};
   const int32_t codePage = codePages[static_cast<size_t>(need)];
   const uint32_t style = wanted.style & ~kLineStyles;
   if (IFont* font = findNamed(wanted, codePage)) return font;
   if (need == Need::Symbols) {
     if (IFont* font = select({wanted.face}, style, cpSymbol, Source::Standard)) return font;
   }
-  if (need == Need::Ideographs) {
-    IFont* font = select({u"Arial Unicode MS", u"MS Mincho", u"Noto Sans CJK JP", u"Droid Sans Fallback"},
-                         style, codePage);
-    if (font) return font;
-  }
   const Family& family = familyOf(wanted);
   if (IFont* font = select({family.name, family.twin}, style, need == Need::Symbols ? cp1252 : codePage))
     return font;
-  if (codePage == cpUnicode) {
-    if (IFont* font = select({u"Arial Unicode MS", u"DejaVu Sans"}, style, codePage)) return font;
-  }
   return select({family.standard}, style, cp1252, Source::Standard);
 }
 

@@ -51,14 +51,18 @@ class FontChoice {
 
  private:
   // What a text asks of a font.
-  enum class Need { Latin, Symbols, Unicode, Ideographs, Glyphs };
+  enum class Need { Latin, Symbols, Unicode, Glyphs, OtherScripts };
   enum class Source { Host, Standard };
   struct Before {
     double size;
     uint32_t style;
     int32_t codePage;
   };
+  using Key = std::tuple<std::u16string, uint32_t, uint8_t, Need>;  // face, style, family
 
+  template <class Search>
+  DRV_FONT::IFont* once(const Key& key, Search search);
+  DRV_FONT::IFont& withCharactersOf(std::u16string_view text, DRV_FONT::IFont& font, uint32_t style);
   Need needOf(const LogicalFont& wanted, std::u16string_view text, Units units) const;
   DRV_FONT::IFont* find(const LogicalFont& wanted, Need need);
   DRV_FONT::IFont* findNamed(const LogicalFont& wanted, int32_t codePage);
@@ -75,7 +79,7 @@ class FontChoice {
     DRV_FONT::IFont* font;
     int32_t codePage;
   };
-  std::map<std::tuple<std::u16string, uint32_t, uint8_t, Need>, Found> found_;  // face, style, family
+  std::map<Key, Found> found_;
 };
 
 }  // namespace Vidudi::emf

@@ -1,5 +1,6 @@
 #include "metafile/playback/output.h"
 
+#include <cmath>
 #include <utility>
 
 #include "foundation/math/color.h"
@@ -16,6 +17,12 @@ bool differs(std::optional<Value>& written, const Value& value) {
 }
 
 }  // namespace
+
+bool isInvertibleAsWritten(const Matrix& m) {
+  const auto written = [](double value) { return std::round(value * 1e5); };
+  const double determinant = written(m.a) * written(m.d) - written(m.b) * written(m.c);
+  return determinant != 0 && std::isfinite(determinant + m.e + m.f);
+}
 
 void TEMFOutput::Fill(const CPathBuffer& path, const Ink& ink, InsideRule rule) {
   EndText();

@@ -49,6 +49,9 @@ struct TextStyle {
   LineStyle outline = {};
 };
 
+// Readers refuse a matrix that cannot be inverted, and that goes by the decimals that are written.
+bool isInvertibleAsWritten(const Matrix& matrix);
+
 class TEMFOutput {
  public:
   enum class BlackAndWhite { AsGray, AsColors };

@@ -58,8 +58,9 @@ void Playback::AddCurve(Point first, Point second, Point end) {
   PathCurveTo(Path(), matrix_, first.x, first.y, second.x, second.y, end.x, end.y);
 }
 
+// "re" has a direction of its own. That will not do in a bracket, where directions decide what is a hole.
 void Playback::AddRectangle(CPathBuffer& path, const Rect& r, const Matrix& matrix) const {
-  if (matrix.b == 0 && matrix.c == 0 && !dc.isClockwise)
+  if (matrix.b == 0 && matrix.c == 0 && !dc.isClockwise && &path != &bracketPath)
     return PathRectangle(path, matrix, r.left, r.top, r.right, r.bottom);
   PathMoveTo(path, matrix, r.left, r.top);
   PathLineTo(path, matrix, dc.isClockwise ? r.right : r.left, dc.isClockwise ? r.top : r.bottom);

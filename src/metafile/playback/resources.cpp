@@ -79,13 +79,14 @@ CBaseResource* Resources::HatchPattern(uint32_t hatch, uint32_t color, std::opti
                                        double distance) {
   constexpr double kLineWidth = 0.5;
   constexpr double kLeastDistance = 1.01;  // the lines must leave a gap as wide as they are
-  CBaseResource*& known = context_.doc.metafile->hatchPatterns[{hatch, color, background, distance}];
+  CBaseResource*& known =
+      context_.doc.metafile->hatchPatterns[{hatch, color, background, ColorKind(), distance}];
   if (known) return known;
   const bool isDiagonal = hatch == 2 || hatch == 3 || hatch == 5;
   const double step = std::clamp(isDiagonal ? distance / 2 : distance, kLeastDistance, kLargestCell / 16);
   Attempt([&] {
     const int32_t handle = createStdPattern(context_, static_cast<int32_t>(hatch), kLineWidth, step, color,
-                                            background.value_or(NO_COLOR));
+                                            background.value_or(NO_COLOR), ColorKind());
     known = context_.doc.resources->patterns[static_cast<size_t>(DEDIRO::throwIfFailed(handle))].get();
   });
   return known;

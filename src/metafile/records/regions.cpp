@@ -127,9 +127,9 @@ void FrameRgn(Playback& play, const Record& record) {
   frame.SetRects(rectanglesOf(record, 40), {});
   const TBounds bounds = PolygonBounds(frame.GetPolygon());
   if (!bounds.HasArea() || !SelectBrush(play, record.Word(28))) return;
-  const Point inner{bounds.Width() - 2 * record.Number(32), bounds.Height() - 2 * record.Number(36)};
-  if (inner.x < 0 || inner.y < 0) return;
-  frame.Scale(inner.x / bounds.Width(), inner.y / bounds.Height());
+  const Point border = record.ReadPoint(32);
+  if (2 * border.x > bounds.Width() || 2 * border.y > bounds.Height()) return;
+  frame.KeepFrame(border.x, border.y);
   frame.AppendTo(play.drawingPath, play.OutputMatrix());
   play.FillPath(play.drawingPath, play.dc.brush, play.dc.fillRule);
 }

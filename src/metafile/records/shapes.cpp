@@ -111,12 +111,13 @@ void RoundRect(Playback& play, const Record& record) {
   play.PaintClosedFigure();
 }
 
-// Both directions pass the bottom first.
+// Alone it passes the bottom first. In a bracket it has to run the same way round as the other figures.
 void Ellipse(Playback& play, const Record& record) {
   constexpr double k = 0.55;
   const TBounds box = record.ReadRect(8).Normalized();
   const double across = play.dc.isClockwise ? -box.Width() : box.Width();
-  const Oval oval{{(box.xMin + box.xMax) / 2, (box.yMin + box.yMax) / 2}, {across / 2, -box.Height() / 2}};
+  const double up = play.isInBracket ? box.Height() : -box.Height();
+  const Oval oval{{(box.xMin + box.xMax) / 2, (box.yMin + box.yMax) / 2}, {across / 2, up / 2}};
   play.StrokeDrawingPath();
   play.StartFigure(oval.At(1, 0));
   play.AddCurve(oval.At(1, k), oval.At(k, 1), oval.At(0, 1));

@@ -46,6 +46,7 @@ struct Run {
   double sizeByBounds = 0;
   std::u16string text = {};
   std::vector<int32_t> advances = {};  // one for each unit, or none
+  bool hasNegativeScale = false;       // the record says that y grows upwards
 };
 
 // A run with its font, measured.
@@ -116,7 +117,8 @@ Matrix CalcTextMatrix(Playback& play, const Run& run, const Layout& layout) {
   const auto snapped = [](double value) { return std::abs(value) < 0.0001 ? 0 : value; };
   const double cos = snapped(std::cos(angle)), sin = snapped(std::sin(angle));
   const double rightwards = run.isCompatible && dc.mapping.x.factor < 0 ? -1 : 1;
-  const double upwards = run.isCompatible && dc.mapping.y.factor < 0 ? 1 : -1;
+  const bool isFlipped = run.hasNegativeScale ? dc.mapping.ToDevice().d < 0 : dc.mapping.y.factor < 0;
+  const double upwards = run.isCompatible && isFlipped ? 1 : -1;
   // The angle turns with the axes, also where the letters do not.
   const Matrix placing =
       Matrix{rightwards, 0, 0, upwards} * Matrix{cos, -sin, sin, cos, reference.x, reference.y};
@@ -180,17 +182,13 @@ bool fitsInto(const Playback& play, const Rect& cell, const Layout& layout, cons
   return boundsOf(rectangle, play.OutputMatrix()).Contains(boundsOf(cell, layout.matrix));
 }
 
-// Readers refuse letters that are larger than any page, and a text matrix that cannot be inverted as it is
-// written.
+// Readers refuse letters that are larger than any page.
 bool isDrawable(const Playback& play, const Layout& layout) {
   constexpr double kLargestLetter = 14400;
   const Matrix& m = layout.matrix;
   const double across = std::hypot(m.a, m.b) * play.frame.sizeScale.x * layout.scaling / 100;
   const double up = std::hypot(m.c, m.d) * play.frame.sizeScale.y;
-  if (layout.font.size * std::max(across, up) > kLargestLetter) return false;
-  const auto written = [](double value) { return std::round(value * 1e5); };
-  const double determinant = written(m.a) * written(m.d) - written(m.b) * written(m.c);
-  return determinant != 0 && std::isfinite(determinant + m.e + m.f);
+  return layout.font.size * std::max(across, up) <= kLargestLetter && isInvertibleAsWritten(m);
 }
 
 // `pathMode` is set for text that is part of a path.
@@ -258,6 +256,7 @@ void drawExtText(Playback& play, const Record& record, std::optional<TextMode> p
     if (!hasAdvances) run.advances.clear();
   }
   if (bounds.bottom > 0) run.sizeByBounds = (bounds.bottom - bounds.top) * kEmOfBounds;
+  run.hasNegativeScale = record.Float(32) < 0;
   // Units that are as fine across as they are down leave the letters as they are.
   const double across = record.Float(28), down = std::abs(record.Float(32));
   if (run.isCompatible && across > 0.1 && across < 1)
@@ -275,6 +274,7 @@ void drawSmallText(Playback& play, const Record& record, std::optional<TextMode>
   run.text = readText(record, hasRectangle ? 52 : 36, record.Word(16), run.options & ETO_SMALL_CHARS ? 1 : 2);
   if (run.options & ETO_OPAQUE)
     play.FillRectangle(run.rectangle, play.OutputMatrix(), {.color = play.dc.backgroundColor});
+  run.hasNegativeScale = scale.y < 0;
   if (run.isCompatible && scale.x != 0 && scale.y != 0) run.scaling = std::abs(scale.y / scale.x * 100);
   ShowText(play, std::move(run), pathMode);
 }
