@@ -152,4 +152,14 @@ int32_t attempt(Reader&& read) {
   }
 }
 
+// The same, and the caller is told: of an error, or where no page is the worse for it, of a warning.
+template <class Reader>
+void reportFailure(Import& running, Reader&& read) {
+  running.Report(attempt(read));
+}
+template <class Reader>
+void warnOfFailure(Import& running, Reader&& read) {
+  if (const int32_t code = attempt(read); code < 0) running.Report(withType(E_WARNING, code));
+}
+
 }  // namespace Vidudi

@@ -11,6 +11,8 @@
 #include "import/document/raw_copy.h"
 #include "import/document/shared_streams.h"
 #include "import/file/keys.h"
+#include "import/interactive/actions.h"
+#include "import/interactive/annotations.h"
 #include "import/resources/color_spaces.h"
 #include "import/resources/graphics_states.h"
 #include "import/resources/resources.h"
@@ -91,23 +93,22 @@ void copyPageContents(Import& import, const Value& contents, CStream& out) {
   out.SetMemPos(out.GetMemSize());
   for (const Value& stream : contentStreamsOf(contents)) {
     Bytes data;
-    import.Report(attempt([&] { data = decodeStream(stream.AsDict());
-  }));
-  if (data.empty()) continue;
-  if (!isEnclosed) {
-    isEnclosed = data[0] != 'q';
-    throwIfFailed(
-        out.Reserve(out.GetMemSize() + std::ssize(data) + std::ssize(kSave) + std::ssize(kRestore) + 1));
-    if (*isEnclosed) out.Write(kSave);
+    reportFailure(import, [&] { data = decodeStream(stream.AsDict()); });
+    if (data.empty()) continue;
+    if (!isEnclosed) {
+      isEnclosed = data[0] != 'q';
+      throwIfFailed(
+          out.Reserve(out.GetMemSize() + std::ssize(data) + std::ssize(kSave) + std::ssize(kRestore) + 1));
+      if (*isEnclosed) out.Write(kSave);
+    }
+    // The line end keeps the last token, or a comment, apart from what follows.
+    const uint8_t last = data[data.size() - 1];
+    out.Write(data.data(), std::ssize(data) - (last == '\r' || last == '\n' || last == ' '));
+    out.Write("\n");
   }
-  // The line end keeps the last token, or a comment, apart from what follows.
-  const uint8_t last = data[data.size() - 1];
-  out.Write(data.data(), std::ssize(data) - (last == '\r' || last == '\n' || last == ' '));
-  out.Write("\n");
+  if (isEnclosed == true) out.Write(kRestore);
+  throwIfFailed(out.GetError());
 }
-if (isEnclosed == true) out.Write(kRestore);
-throwIfFailed(out.GetError());
-}  // namespace
 
 bool hasNameOf(const CPDFPage& canvas, const Dict& resources) {
   for (const auto& [key, kind] : kResourceKinds) {
@@ -181,10 +182,9 @@ void readPageObjects(Import& import, const Dict& dict, CPDFPage& canvas) {
   for (const PageObjectRow& row : kPageObjects) {
     if (canvas.*row.member || (row.flag != 0 && !import.Wants(row.flag))) continue;
     const Value value = dict[row.key];
-    if (value.IsDict()) import.Report(attempt([&] { canvas.*row.member = row.read(import, value);
-  }));
+    if (value.IsDict()) reportFailure(import, [&] { canvas.*row.member = row.read(import, value); });
+  }
 }
-}  // namespace Vidudi
 
 }  // namespace
 
@@ -203,6 +203,8 @@ void readPage(Import& import, const TImportedPage& page, CPDFPage& canvas) {
     addContent(import, resources ? resources : page.inherited.resources, dict["/Contents"], canvas);
   }
   readPageObjects(import, dict, canvas);
+  if (import.Wants(ifPageActions)) readAdditionalActions(import, dict["/AA"], EventsOf::Page, target.actions);
+  importPageAnnots(import, dict["/Annots"]);
 }
 
 const TImportedPage& pageByNumber(const CPDFFile& file, uint32_t pageNumber) {

@@ -201,8 +201,10 @@ DataList readDataDict(Import& import, const Dict& dict) {
   const bool isStream = dict.IsStream();
   for (const auto& [key, value] : dict) {
     if (isStream && std::ranges::count(kStreamKeys, key) > 0) continue;
+    std::unique_ptr<CPDFDataBase> data;
+    if (attempt([&, &given = value] { data = readData(import, given); }) < 0) continue;
     items.push_back(std::make_unique<CPDFDataName>(nameOfToken(key)));
-    items.push_back(readData(import, value));
+    items.push_back(std::move(data));
   }
   return items;
 }

@@ -19,7 +19,7 @@ TImportRef* copyRawObject(Import& import, const Value& value);
 void copyRawValue(Import& import, const Value& value, TImportRef& target);
 
 // The entries of a dictionary as a tree of generic values, key and value in turn, without the keys that
-// describe a stream. Throws where a reference leads to anything but a number, a string, a name or a boolean.
+// describe a stream. An entry is left out where a reference in it leads to an array or a dictionary.
 DataList readDataDict(Import& import, const Dict& dict);
 
 }  // namespace Vidudi

@@ -16,6 +16,11 @@
 #include "import/engine/pages.h"
 #include "import/file/keys.h"
 #include "import/file/streams.h"
+#include "import/interactive/actions.h"
+#include "import/interactive/fields.h"
+#include "import/interactive/files.h"
+#include "import/interactive/layers.h"
+#include "import/structure/structure_tree.h"
 #include "objects/color/icc_header.h"
 
 namespace Vidudi {
@@ -53,6 +58,7 @@ void readOutlineItem(Import& import, const Dict& dict, TBookmark& bookmark) {
   const std::optional<CPDFDestination> dest = readDest(import, dict["/Dest"]);
   bookmark.dest = dest.value_or(CPDFDestination{.page = static_cast<int32_t>(import.pageOffset)});
   bookmark.isHeading = !dest;
+  bookmark.action = readAction(import, dict["/A"]);
 }
 
 // In the order in which a viewer shows them. An item that was met before ends its chain.
@@ -144,6 +150,11 @@ void importPageLabels(Import& import) {
   }
 }
 
+// Layers come with the first thing that lies on one. Who asks for everything gets them in any case.
+void importUnusedLayers(Import& import) {
+  if ((import.flags & ifImportAll) == ifImportAll) readOCProperties(import);
+}
+
 // Two structures are not merged. Afterwards the document is locked unless it may take the one of the input.
 void dropClashingStructure(Import& import) {
   StructureState& structure = *import.context.doc.structure;
@@ -158,10 +169,14 @@ struct Step {
 };
 
 constexpr Step kSteps[] = {
-    {importViewerSettings, OnFailure::GoOn}, {importOutlines, OnFailure::GoOn},
-    {importNamedDests, OnFailure::GoOn},     {importOutputIntents, OnFailure::GoOn},
-    {importPageTemplates, OnFailure::Stop},  {addDocInfo, OnFailure::GoOn},
-    {importPageLabels, OnFailure::GoOn},
+    {importViewerSettings, OnFailure::GoOn}, {importXFA, OnFailure::Stop},
+    {importOutlines, OnFailure::GoOn},       {importNamedDests, OnFailure::GoOn},
+    {importEmbeddedFiles, OnFailure::GoOn},  {importCollection, OnFailure::Stop},
+    {importJavaScripts, OnFailure::GoOn},    {importCatalogActions, OnFailure::GoOn},
+    {importOutputIntents, OnFailure::GoOn},  {importPageTemplates, OnFailure::Stop},
+    {importFormSettings, OnFailure::Stop},   {importUnusedLayers, OnFailure::GoOn},
+    {ResolveActionTargets, OnFailure::Stop}, {addDocInfo, OnFailure::GoOn},
+    {importPageLabels, OnFailure::GoOn},     {importStructTreeRoot, OnFailure::Stop},
 };
 
 }  // namespace
@@ -191,6 +206,7 @@ int32_t importBookmarks(Context& context) {
   const OpenInput input = openInput(context);
   Import import = beginImport(context, input, ifBookmarks, 0);
   importOutlines(import);
+  ResolveActionTargets(import);
   return static_cast<int32_t>(context.doc.navigation->outlines.items.size());
 }
 

@@ -11,6 +11,7 @@
 #include "document/state/structure.h"
 #include "import/document/page.h"
 #include "import/engine/input.h"
+#include "import/interactive/actions.h"
 
 namespace Vidudi {
 namespace {
@@ -120,6 +121,7 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   CStream& content = openWriter(context).BeginOperators();
   const size_t start = content.Contents().size();
   const int32_t result = importIntoOpenPage(import, page);
+  ResolveActionTargets(import);
   // The caller goes on drawing here.
   if (!scales) throwIfFailed(encloseFrom(content, start));
   return result;

@@ -11,6 +11,8 @@
 #include "import/engine/catalog.h"
 #include "import/engine/input.h"
 #include "import/engine/pages.h"
+#include "import/interactive/actions.h"
+#include "import/interactive/annotations.h"
 
 namespace Vidudi {
 namespace {
@@ -72,6 +74,7 @@ int32_t importPDFFile(Context& context, uint32_t destPage, double scaleX, double
       flags & ifImportAsPage ? PagePlacement{pageOffset} : PagePlacement{pageOffset, scaleX, scaleY};
   Import import = beginImport(context, input, flags, context.settings.import->flags2);
   context.doc.structure->DeleteTree();
+  forgetPageAnnots(import);
 
   announce(context, pageCount);
   ArticleCollector articles(import);
@@ -83,9 +86,9 @@ int32_t importPDFFile(Context& context, uint32_t destPage, double scaleX, double
   if (imported < pageCount) context.doc.structure->locked = true;
   articles.ImportArticleThreads();
   import.targetPage = nullptr;
-  import.Report(attempt([&] { importCatalog(import);
-}));
-return static_cast<int32_t>(pageOffset + imported);
-}  // namespace Vidudi
+  reportFailure(import, [&] { importCatalog(import); });
+  ResolveActionTargets(import);
+  return static_cast<int32_t>(pageOffset + imported);
+}
 
 }  // namespace Vidudi

@@ -228,6 +228,15 @@ std::vector<Number> Value::Numbers() const {
   return numbers;
 }
 
+// For an entry that is one item or an array of them. Null is passed over.
+template <class Visit>
+void forEachItem(const Value& value, Visit visit) {
+  if (value && !value.IsArray()) visit(value);
+  for (const Value& item : value.AsArray()) {
+    if (item) visit(item);
+  }
+}
+
 // A name token, such as the key of an entry, with its escapes undone.
 TPDFName nameOfToken(std::string_view token);
 

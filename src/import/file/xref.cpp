@@ -82,14 +82,29 @@ class XRefReader {
       if (offset + base >= text_.size()) continue;
       base_ = base;
       const Cursor p = SkipWhiteSpace(begin_ + offset + base, end_);
-      if (IsKeyword(kXRef, p, end_)) return previousOf(readTable(p + kXRef.size()));
-      Cursor body = p;
-      const std::optional<TObjRef> object = parseObjectHeader(p, end_, body);
-      if (!object) continue;
-      const Dict stream(Value({&file_, end_, *object}, body));
-      if (stream.Has("/W")) return previousOf(readStream(stream));
+      if (IsKeyword(kXRef, p, end_)) {
+        const Dict trailer = readTable(p + kXRef.size());
+        readHiddenObjects(trailer);
+        return previousOf(trailer);
+      }
+      if (const Dict stream = objectAt(p); stream.Has("/W")) return previousOf(readStream(stream));
     }
     throw CDrvException(kBadTrailer);
+  }
+
+  Dict objectAt(Cursor p) const {
+    Cursor body = p;
+    const std::optional<TObjRef> object = parseObjectHeader(p, end_, body);
+    return object ? Dict(Value({&file_, end_, *object}, body)) : Dict();
+  }
+
+  // A file for old and new readers alike lists in a stream what only the new ones can read.
+  void readHiddenObjects(const Dict& trailer) {
+    const double offset = trailer["/XRefStm"].Real().value_or(0);
+    if (offset < 1 || offset >= static_cast<double>(text_.size() - base_)) return;
+    if (!hiddenSections_.insert(static_cast<uint64_t>(offset)).second) return;
+    const Dict stream = objectAt(SkipWhiteSpace(begin_ + base_ + static_cast<uint64_t>(offset), end_));
+    if (stream.Has("/W")) readStream(stream);
   }
 
   std::optional<uint64_t> previousOf(const Dict& trailer) {
@@ -203,8 +218,9 @@ class XRefReader {
   const Cursor end_;
   const std::string_view text_;
   size_t headerOffset_ = 0;
-  uint64_t base_ = 0;      // from which the offsets of the current section count
-  uint32_t objCount_ = 0;  // the largest /Size of the streams so far
+  uint64_t base_ = 0;                            // from which the offsets of the current section count
+  uint32_t objCount_ = 0;                        // the largest /Size of the streams so far
+  std::unordered_set<uint64_t> hiddenSections_;  // by offset, once they are read
   CrossReferences result_;
 };
 

@@ -230,7 +230,6 @@ bool isSameStandardFont(const IFont& font, const Value& value) {
 }
 
 IFont* readFormFont(Import& import, std::string_view name, const Value& value) {
-  struct FormFontRole {};
   MapSlot<IFont, FormFontRole> slot(import, value);
   if (slot.Known()) return slot.Known();
   FontList& fonts = import.context.doc.forms->fonts;
@@ -259,9 +258,10 @@ IFont* readFont(Import& import, const Value& value) {
 
 NamedFonts readFormFonts(Import& import, const Value& defaultResources) {
   NamedFonts fonts;
-  for (const auto& [name, value] : defaultResources["/Font"].AsDict()) {
-    if (!value && !value.IsMissingObject()) continue;
-    if (IFont* font = readFormFont(import, name, value)) fonts[name] = font;
+  for (const Dict::Entry& entry : defaultResources["/Font"].AsDict()) {
+    IFont* font = nullptr;
+    if (entry.value) attempt([&] { font = readFormFont(import, entry.key, entry.value); });
+    if (font) fonts[entry.key] = font;
   }
   return fonts;
 }

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "import/interactive/layers.h"
 #include "import/resources/color_spaces.h"
 #include "import/resources/fonts.h"
 #include "import/resources/graphics_states.h"
@@ -33,7 +34,7 @@ constexpr ResourceKindRow kResourceKinds[] = {
     {"/ExtGState", asResource<readExtGState>},
     {"/Font", asResource<readFont>},
     {"/Pattern", asResource<readPattern>},
-    {"/Properties", readOptionalContent},
+    {"/Properties", asResource<readPropertyList>},
     {"/Shading", asResource<readShading>},
     {"/XObject", readXObject},
 };

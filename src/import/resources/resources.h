@@ -26,7 +26,4 @@ void forgetOnFailure(Import& import, const Value& value) {
   if (value.ObjectNumber() != 0) forgetOnFailure(import, import.map.EntryOf<Role>(value.ObjectNumber()));
 }
 
-// The value of /OC, or an entry of /Properties. Null when it is absent or left out.
-DEDIRO::CBaseResource* readOptionalContent(Import& import, const Value& value);
-
 }  // namespace Vidudi

@@ -7,6 +7,7 @@
 
 #include "content/canvas.h"
 #include "import/document/shared_streams.h"
+#include "import/interactive/layers.h"
 #include "import/resources/color_spaces.h"
 #include "import/resources/graphics_states.h"
 #include "import/resources/required.h"

@@ -48,6 +48,7 @@ bool takesFieldText(const DRV_FONT::IFont& font) {
 
 void resetAppearance(CPDFField& field) {
   field.appearance = nullptr;
+  if (field.fieldType == ftCheckBox) field.stateAppearances = {};  // those that it was imported with
   if (field.font && !takesFieldText(*field.font)) field.font = nullptr;
 }
 

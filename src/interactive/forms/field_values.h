@@ -15,7 +15,7 @@ namespace Vidudi {
 
 // Whether the font can show text that the document did not have when it was imported.
 bool takesFieldText(const DRV_FONT::IFont& font);
-// The appearance of a text or choice widget is made anew when the document is written.
+// The appearance of a text, choice or check-box widget is made anew when the document is written.
 void resetAppearance(CPDFField& field);
 // The same for all widgets of the field.
 void resetAppearances(CPDFField& field);

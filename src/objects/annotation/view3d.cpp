@@ -112,7 +112,7 @@ void T3DViewRef::Write(std::string_view key, KeyWriter& keys) const {
 
 int32_t CPDF3DStream::WriteObject(ObjectWriter& writer) {
   ObjectDict keys(writer, GetNumber());
-  keys.Name("/Subtype", "/U3D");
+  keys.Name("/Subtype", isPRC ? "/PRC" : "/U3D");
   if (defaultView) defaultView->Write("/DV", keys);
   keys.Refs("/VA", views);
   keys.Ref("/Resources", resources);

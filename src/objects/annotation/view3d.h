@@ -75,12 +75,13 @@ struct T3DViewRef {
   void Write(std::string_view key, KeyWriter& keys) const;
 };
 
-// The model itself, in the U3D format.
+// The model itself.
 class CPDF3DStream : public CPDFStreamObj {
  public:
   int32_t WriteObject(ObjectWriter& writer) override;
   void VisitParts(const PartVisitor& visit) override;
 
+  bool isPRC = false;  // otherwise its format is U3D
   std::vector<std::unique_ptr<CPDF3DViewDict>> views;
   std::optional<T3DViewRef> defaultView;
   DEDIRO::CBaseObject* resources = nullptr;

@@ -1,5 +1,7 @@
 #include "objects/layer/oc_group.h"
 
+#include <algorithm>
+
 #include "objects/core/pdf_text.h"
 
 namespace Vidudi {
@@ -38,15 +40,16 @@ void TOCMembership::WriteKeys(KeyWriter& keys) const {
   keys.Name("/P", kPolicies, policy);
   keys.Refs("/OCGs", groups);
   if (visibility.empty()) return;
-  keys.Raw("/VE[");
+  keys.Raw("/VE");
+  int32_t open = 0;
   for (const TOCVisibilityNode& node : visibility) {
-    const bool isOperand = &node != &visibility.front();
-    if (isOperand) keys.Raw("[");
+    for (; open > std::max(node.depth, 1); --open) keys.Raw("]");
+    keys.Raw("[");
+    ++open;
     keys.Name("", kOperations, node.operation);
     for (const CPDFOCGroup* group : node.groups) keys.Ref("", group);
-    if (isOperand) keys.Raw("]");
   }
-  keys.Raw("]");
+  for (; open > 0; --open) keys.Raw("]");
 }
 
 void TOCUsage::Write(KeyWriter& keys) const {
@@ -89,6 +92,7 @@ int32_t CPDFOCGroup::WriteObject(ObjectWriter& writer) {
     keys.Name("/Type", "/OCMD");
     membership.WriteKeys(keys);
   }
+  for (const auto& item : properties) item->Write(writer);
   return keys.End();
 }
 

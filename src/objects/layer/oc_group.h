@@ -13,6 +13,7 @@
 
 #include "foundation/object.h"
 #include "foundation/text/text.h"
+#include "objects/core/data_objects.h"
 #include "objects/core/key_writer.h"
 #include "objects/core/pdf_name.h"
 #include "public/constants.h"
@@ -24,10 +25,12 @@ class CPDFOCGroup;
 // Without oiDesign and oiAll nothing is written, which means viewing.
 void WriteOCIntent(KeyWriter& keys, int32_t intent);
 
-// A logical expression. The first node is the operator of the whole, each further one an operand of it.
+// A logical expression. The first node is the operator of the whole, each further one an operand of the last
+// node before it that lies less deep.
 struct TOCVisibilityNode {
   int32_t operation = 0;  // 0 and, 1 not, 2 or
   std::vector<CPDFOCGroup*> groups;
+  int32_t depth = 1;  // of an operand; the first node has none
 };
 
 struct TOCMembership {
@@ -84,11 +87,12 @@ class CPDFOCGroup : public DEDIRO::CBaseResource {
   int32_t WriteObject(ObjectWriter& writer) override;
   void VisitParts(const PartVisitor& visit) override;
 
-  Kind kind;  // a placeholder has a name in an imported content, but no meaning
+  Kind kind;  // a placeholder describes marked content that was imported, and is no layer
   DEDIRO::TDualString name;
   int32_t intent = 0;  // TOCGIntent
   std::unique_ptr<TOCUsage> usage;
   TOCMembership membership;
+  DataList properties;  // of a placeholder: key and value in turn
 };
 
 }  // namespace Vidudi

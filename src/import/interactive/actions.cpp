@@ -1,0 +1,340 @@
+#include "import/interactive/actions.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <unordered_set>
+#include <utility>
+
+#include "document/context.h"
+#include "document/state/annotations.h"
+#include "document/state/catalog.h"
+#include "document/state/forms.h"
+#include "import/document/destinations.h"
+#include "import/file/streams.h"
+#include "import/interactive/layers.h"
+#include "interactive/actions/action_chains.h"
+#include "interactive/forms/field_tree.h"
+#include "objects/annotation/annotation_3d.h"
+
+namespace Vidudi {
+namespace {
+
+using DEDIRO::TDualString;
+
+// Targets.
+
+struct PendingTargets {
+  struct Target {
+    CPDFAction* action;
+    Value value;  // a field, the name of one, or the dictionary of an action that shows a 3D view
+  };
+  std::vector<Target> waiting;
+};
+
+// Where several inputs have brought the name, the field of the last one is meant.
+CPDFField* findFieldByName(FormState& forms, std::u16string_view name) {
+  FieldNames::Scope scope = FieldNames::kTopLevel;
+  for (std::u16string_view rest = name;;) {
+    const size_t period = rest.find(u'.');
+    CPDFField* field = forms.names.Find(forms.fields, scope, rest.substr(0, period)).last;
+    if (!field) return findField(forms, name);
+    if (period == rest.npos) return field;
+    scope = field->handle;
+    rest.remove_prefix(period + 1);
+  }
+}
+
+bool attachField(Import& import, const Value& target, CPDFAction& action) {
+  CPDFField* field = target.IsString() ? findFieldByName(*import.context.doc.forms, target.Text().toUnicode())
+                                       : import.map.Find<CPDFField>(target);
+  if (!field || !field->IsInUse()) return false;
+  action.fields.push_back(field);
+  return true;
+}
+
+bool attachView(Import& import, const Value& dict, CPDFAction& action) {
+  auto* annotation = dynamic_cast<CPDF3DAnnot*>(import.map.Find<CPDFBaseAnnot>(dict["/TA"]));
+  if (!annotation || !annotation->IsInUse()) return false;
+  action.targetAnnot = annotation;
+  const Value view = dict["/V"];
+  if (const auto index = view.UInt()) {
+    action.view3D = byHandle(annotation->stream->views, *index);
+  } else if (view.NameToken().size() > 1) {
+    action.param = view.NameToken()[1];
+  } else {
+    action.view3D = import.map.Find<CPDF3DViewDict>(view);
+  }
+  if (action.view3D || action.param != 0 || view.IsNumber()) action.SetInUse();
+  return true;
+}
+
+void awaitFields(Import& import, const Value& list, CPDFAction& action) {
+  auto& waiting = import.State<PendingTargets>().waiting;
+  if (list.IsString() || list.IsDict()) waiting.push_back({&action, list});
+  for (const Value& field : list.AsArray()) {
+    if (field.IsString() || field.IsDict()) waiting.push_back({&action, field});
+  }
+}
+
+// The kinds. Each reader tells whether the action has all that it needs.
+
+TDualString fileNameOf(const Value& file) {
+  if (file.IsString()) return file.Text();
+  return file["/F"].IsString() ? file["/F"].Text() : file["/UF"].Text();
+}
+
+TDualString scriptOf(const Value& script) {
+  if (!script.IsDict()) return script.AnsiText();
+  const DEDIRO::Bytes bytes = decodeStream(script.AsDict());
+  TDualString text = decodeTextString(std::string(bytes.data(), bytes.data() + bytes.size()));
+  if (!text.isUnicode()) text.PDFDocToAnsi();
+  return text;
+}
+
+bool readGoTo(Import& import, const Dict& dict, CPDFAction& action) {
+  action.dest = readDest(import, dict["/D"]);
+  return action.dest.has_value();
+}
+
+bool readGoTo3DView(Import&, const Dict&, CPDFAction& action) {
+  action.ClearInUse();  // until its annotation is found
+  return true;
+}
+
+bool readFileAction(Import&, const Dict& dict, CPDFAction& action) {
+  action.text = fileNameOf(dict["/F"]);
+  return !action.text.empty();
+}
+
+bool readGoToR(Import& import, const Dict& dict, CPDFAction& action) {
+  const Value dest = dict["/D"];
+  action.param = std::max(dest.AsArray()[0].Int().value_or(0), 0);
+  action.remoteDest = dest.Text();
+  if (dest.NameToken().size() > 1) action.remoteDest.AssignAnsi(dest.Name().text().substr(1), true);
+  action.newWindow = dict["/NewWindow"].IsTrue();
+  return readFileAction(import, dict, action);
+}
+
+bool readHide(Import&, const Dict& dict, CPDFAction& action) {
+  action.hide = !dict.Has("/H") || dict["/H"].IsTrue();
+  return true;
+}
+
+bool readJavaScript(Import&, const Dict& dict, CPDFAction& action) {
+  action.text = scriptOf(dict["/JS"]);
+  return !action.text.empty();
+}
+
+bool readLaunch(Import& import, const Dict& dict, CPDFAction& action) {
+  action.newWindow = dict["/NewWindow"].IsTrue();
+  if (dict.Has("/F")) return readFileAction(import, dict, action);
+  const Dict win = dict["/Win"].AsDict();
+  action.winLaunch =
+      std::make_unique<TWinLaunchParams>(TWinLaunchParams{.file = win["/F"].Text(),
+                                                          .directory = win["/D"].Text(),
+                                                          .parameters = win["/P"].Text(),
+                                                          .print = win["/O"].String() == "print"});
+  return !action.winLaunch->file.empty();
+}
+
+bool readNamed(Import&, const Dict& dict, CPDFAction& action) {
+  static constexpr std::string_view kNames[] = {
+      "/FirstPage",    "/LastPage", "/NextPage",    "/PrevPage",    "/GoBack",
+      "/Open",         "/Print",    "/GeneralInfo", "/FontsInfo",   "/SaveAs",
+      "/SecurityInfo", "/FitPage",  "/FullScreen",  "/DeletePages", "/Quit"};
+  action.param = dict["/N"].NameIndex(kNames);
+  return action.param >= 0;
+}
+
+bool readReset(Import&, const Dict& dict, CPDFAction& action) {
+  if (dict.Has("/Fields")) dict["/Flags"].Get(action.param);
+  return true;
+}
+
+bool readSetOCGState(Import& import, const Dict& dict, CPDFAction& action) {
+  static constexpr std::string_view kStates[] = {"/OFF", "/ON", "/Toggle"};
+  if (!dict["/State"].IsArray()) return false;
+  readOCProperties(import);
+  action.ocgStates = std::make_unique<TOCGStateList>();
+  action.ocgStates->preserveRB = !dict.Has("/PreserveRB") || dict["/PreserveRB"].IsTrue();
+  std::vector<TOCGStateEntry>& entries = action.ocgStates->entries;
+  for (const Value& item : dict["/State"].AsArray()) {
+    if (const int32_t state = item.NameIndex(kStates); state >= 0) {
+      entries.push_back({state, {}});
+    } else if (item.IsName() || entries.empty()) {
+      return false;
+    } else if (CPDFOCGroup* group = readOCG(import, item)) {
+      entries.back().groups.push_back(group);
+    }
+  }
+  return true;
+}
+
+bool readSubmit(Import& import, const Dict& dict, CPDFAction& action) {
+  dict["/Flags"].Get(action.param);
+  return readFileAction(import, dict, action);
+}
+
+bool readURI(Import&, const Dict& dict, CPDFAction& action) {
+  action.text = dict["/URI"].Text();
+  return !action.text.empty();
+}
+
+struct ActionKind {
+  std::string_view name;
+  int32_t type;
+  bool (*read)(Import&, const Dict&, CPDFAction&);
+  std::string_view fieldsKey = {};
+};
+
+constexpr ActionKind kKinds[] = {
+    {"/GoTo", atGoTo, readGoTo},
+    {"/GoTo3DView", atGoTo3DView, readGoTo3DView},
+    {"/GoToR", atGoToR, readGoToR},
+    {"/Hide", atHide, readHide, "/T"},
+    {"/ImportData", atImportData, readFileAction},
+    {"/JavaScript", atJavaScript, readJavaScript},
+    {"/Launch", atLaunch, readLaunch},
+    {"/Named", atNamed, readNamed},
+    {"/ResetForm", atReset, readReset, "/Fields"},
+    {"/SetOCGState", atSetOCGState, readSetOCGState},
+    {"/SubmitForm", atSubmit, readSubmit, "/Fields"},
+    {"/URI", atURI, readURI},
+};
+
+// Without those that follow it.
+CPDFAction* readSingleAction(Import& import, const Dict& dict) {
+  const Value name = dict["/S"];
+  const auto* kind =
+      std::ranges::find_if(kKinds, [&](const ActionKind& row) { return name.IsName(row.name); });
+  if (kind == std::end(kKinds)) return nullptr;
+  auto made = std::make_unique<CPDFAction>(kind->type);
+  CPDFAction& action = *made;
+  bool isWhole = false;
+  attempt([&] { isWhole = kind->read(import, dict, action); });
+  if (!isWhole) return nullptr;
+
+  addTo(import.context.doc.annotations->actions, std::move(made));
+  if (!kind->fieldsKey.empty()) awaitFields(import, dict[kind->fieldsKey], action);
+  if (kind->type == atGoTo3DView) import.State<PendingTargets>().waiting.push_back({&action, dict.Self()});
+  return &action;
+}
+
+CPDFAction* readBareDestination(Import& import, const Value& value) {
+  const std::optional<CPDFDestination> dest = readDest(import, value);
+  if (!dest) return nullptr;
+  CPDFAction& action = import.context.doc.annotations->AddAction(atGoTo);
+  action.dest = dest;
+  return &action;
+}
+
+// The last one comes first, as on a stack.
+void pushSuccessors(const Value& next, std::vector<Value>& open) {
+  constexpr size_t kMostBranches = 256;
+  if (next.IsDict()) open.push_back(next);
+  const Array list = next.AsArray();
+  for (size_t i = std::min(list.size(), kMostBranches); i-- > 0;) open.push_back(list[i]);
+}
+
+// The tree of the successors becomes one chain. Only an action behind which nothing else waits has the same
+// successors wherever it is named, and can be shared.
+CPDFAction* readChain(Import& import, const Value& start) {
+  constexpr size_t kMostCopies = 256;
+  CPDFAction* first = nullptr;
+  CPDFAction** link = &first;
+  std::unordered_set<uint32_t> seen;
+  size_t copies = 0;
+  for (std::vector<Value> open = {start}; !open.empty();) {
+    const Value value = open.back();
+    open.pop_back();
+    const bool isShared = open.empty();
+    if (CPDFAction* known = import.map.Find<CPDFAction>(value); isShared && known && known->IsInUse()) {
+      *link = known;
+      break;
+    }
+    if (value.ObjectNumber() != 0 && !seen.insert(value.ObjectNumber()).second) continue;
+    const Dict dict = value.AsDict();
+    CPDFAction* action = readSingleAction(import, dict);
+    if ((!isShared || !action) && ++copies > kMostCopies) break;
+    pushSuccessors(dict["/Next"], open);
+    if (!action) continue;
+    if (isShared) import.map.Set<CPDFAction>(value, action);
+    *link = action;
+    link = &action->next;
+  }
+  return first;
+}
+
+// Events.
+
+struct EventKeys {
+  int32_t first;  // the event of the first key; the others follow
+  std::span<const std::string_view> keys;
+};
+
+constexpr std::string_view kFieldEvents[] = {"/U", "/E", "/X", "/D",  "/Fo", "/Bl", "/K",
+                                             "/F", "/C", "/V", "/PV", "/PI", "/PO", "/PC"};
+constexpr std::string_view kPageEvents[] = {"/O", "/C"};
+constexpr std::string_view kDocumentEvents[] = {"/WC", "/WS", "/DS", "/WP", "/DP"};
+
+// By EventsOf.
+constexpr EventKeys kEvents[] = {
+    {oeOnMouseUp, kFieldEvents}, {oeOnOpen, kPageEvents}, {oeOnBeforeClosing, kDocumentEvents}};
+
+}  // namespace
+
+CPDFAction* readAction(Import& import, const Value& value) {
+  if (value.IsArray()) return readBareDestination(import, value);
+  return value.IsDict() ? readChain(import, value) : nullptr;
+}
+
+void readAdditionalActions(Import& import, const Value& value, EventsOf owner,
+                           std::vector<TEventAction>& events) {
+  const Dict dict = value.AsDict();
+  const auto& [first, keys] = kEvents[static_cast<size_t>(owner)];
+  for (size_t i = 0; i < keys.size(); ++i) {
+    // An action that is in the chain of the event already is refused, and needs no second place.
+    if (CPDFAction* action = readAction(import, dict[keys[i]]))
+      SetListEntryByKey(events, first + static_cast<int32_t>(i), *action);
+  }
+}
+
+void ResolveActionTargets(Import& import) {
+  auto& waiting = import.State<PendingTargets>().waiting;
+  std::erase_if(waiting, [&](const PendingTargets::Target& target) {
+    const auto attach = target.action->type == atGoTo3DView ? attachView : attachField;
+    return attach(import, target.value, *target.action);
+  });
+}
+
+void importCatalogActions(Import& import) {
+  if (!import.Wants(ifCatalogAction)) return;
+  const Dict& input = import.file.Catalog();
+  CatalogState& own = *import.context.doc.catalog;
+  if (!own.openAction) own.openAction = readAction(import, input["/OpenAction"]);
+  readAdditionalActions(import, input["/AA"], EventsOf::Document, own.actions);
+}
+
+void importJavaScripts(Import& import) {
+  const std::vector<TNameTreeEntry>& scripts = import.file.GetNameTrees().javaScript;
+  if (!import.Wants(ifJavaScript) || scripts.empty()) return;
+  CatalogState& own = *import.context.doc.catalog;
+  std::unordered_set<std::u16string> names;
+  for (const auto& script : own.javaScripts) {
+    if (script->IsInUse()) names.insert(script->name.toUnicode());
+  }
+  for (const TNameTreeEntry& entry : scripts) {
+    if (!names.insert(entry.name.toUnicode()).second) continue;
+    TDualString script;
+    warnOfFailure(import, [&] { script = scriptOf(entry.value["/JS"]); });
+    if (script.empty()) continue;
+    CPDFAction& action = own.AddJavaScript(entry.name, std::move(script));
+    if (const Value next = entry.value["/Next"]; next.IsDict()) action.next = readAction(import, next);
+  }
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,31 @@
+// The actions of an input. They belong to the document, and an indirect one is made once.
+//
+// An action may name fields and annotations that are imported after it. It gets them from
+// ResolveActionTargets, which ends every import operation.
+#pragma once
+
+#include <vector>
+
+#include "import/document/import.h"
+#include "objects/navigation/action.h"
+
+namespace Vidudi {
+
+// An action with those that follow it, or the array of a destination. Null for a damaged action and for the
+// kinds that are left out: movie, sound, rendition, thread, transition, go to an embedded file.
+CPDFAction* readAction(Import& import, const Value& value);
+
+enum class EventsOf { Field, Page, Document };
+
+// The value of /AA. Where the list has an action for the event, the new one follows it.
+void readAdditionalActions(Import& import, const Value& value, EventsOf owner,
+                           std::vector<TEventAction>& events);
+
+// Targets that are not there yet wait for the next call.
+void ResolveActionTargets(Import& import);
+
+// Of the catalogue.
+void importCatalogActions(Import& import);
+void importJavaScripts(Import& import);
+
+}  // namespace Vidudi

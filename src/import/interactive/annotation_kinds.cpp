@@ -1,0 +1,233 @@
+#include "import/interactive/annotation_kinds.h"
+
+#include <algorithm>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "import/document/destinations.h"
+#include "import/file/keys.h"
+#include "import/file/streams.h"
+#include "import/interactive/actions.h"
+#include "import/interactive/artwork3d.h"
+#include "import/interactive/default_appearance.h"
+#include "import/interactive/files.h"
+#include "import/interactive/look.h"
+#include "objects/annotation/annotation_3d.h"
+#include "objects/annotation/annotation_markup.h"
+
+namespace Vidudi {
+namespace {
+
+TBorderEffect readBorderEffect(const Value& value) {
+  constexpr double kLargestIntensity = 2;
+  if (!value["/S"].IsName("/C")) return {};
+  const double intensity = value["/I"].Real().value_or(0);
+  return {.style = 1, .intensity = intensity < 0 || intensity > kLargestIntensity ? 0 : intensity};
+}
+
+RectDifferences readDifferences(const Import& import, const Dict& dict) {
+  return readAnnotRect(import, dict["/RD"]).value_or(RectDifferences{});
+}
+
+// Each reader tells whether the annotation has all that it needs.
+
+bool read(Import& import, const Dict& dict, CPDFLinkAnnot& link) {
+  if (dict.Has("/Rect") && !dict["/Rect"].Rect()) return false;
+  link.action = readAction(import, dict["/A"]);
+  link.uriAction = readAction(import, dict["/PA"]);
+  // A link without a destination leads nowhere, not to the first page.
+  link.dest = readDest(import, dict["/Dest"]).value_or(CPDFDestination{.page = CPDFDestination::kLostPage});
+  return link.action || !link.dest->IsLost() || !dict.Has("/A");
+}
+
+bool read(Import& import, const Dict& dict, CPDFCaretAnnot& caret) {
+  caret.rectDiff = readDifferences(import, dict);
+  caret.paragraph = dict["/Sy"].IsName("/P");
+  return true;
+}
+
+bool read(Import& import, const Dict& dict, CPDFCircleAnnot& shape) {
+  shape.backColor = readAnnotColor(dict["/IC"]);
+  shape.borderEffect = readBorderEffect(dict["/BE"]);
+  shape.rectDiff = readDifferences(import, dict);
+  return true;
+}
+
+bool read(Import& import, const Dict& dict, CPDFPolyLAnnot& polygon) {
+  polygon.backColor = readAnnotColor(dict["/IC"]);
+  polygon.borderEffect = readBorderEffect(dict["/BE"]);
+  polygon.vertices = readPoints(import, dict["/Vertices"]);
+  return dict["/Vertices"].IsArray();
+}
+
+bool read(Import& import, const Dict& dict, CPDFLineAnnot& line) {
+  const std::optional<Box> ends = readAnnotRect(import, dict["/L"]);
+  if (!ends) return false;
+  line.line = *ends;
+  const Array styles = dict["/LE"].AsArray();
+  line.startStyle = styles[0].Name();
+  line.endStyle = styles[1].Name();
+  line.backColor = readAnnotColor(dict["/IC"]);
+  return true;
+}
+
+bool read(Import& import, const Dict& dict, CPDFHighlightAnnot& mark) {
+  constexpr size_t kNumbersOfQuad = 8;
+  mark.quadPoints = readPoints(import, dict["/QuadPoints"]);
+  mark.quadPoints.resize(mark.quadPoints.size() / kNumbersOfQuad * kNumbersOfQuad);
+  return !mark.quadPoints.empty();
+}
+
+bool read(Import& import, const Dict& dict, CPDFInkAnnot& ink) {
+  for (const Value& stroke : dict["/InkList"].AsArray()) {
+    if (!stroke.IsArray()) break;
+    ink.strokes.push_back(readPoints(import, stroke));
+  }
+  return dict["/InkList"].IsArray();
+}
+
+bool read(Import& import, const Dict& dict, CPDFFreeTextAnnot& text) {
+  text.borderEffect = readBorderEffect(dict["/BE"]);
+  text.rectDiff = readDifferences(import, dict);
+  if (const auto align = dict["/Q"].UInt(); align && *align <= taRight)
+    text.align = static_cast<int32_t>(*align);
+  readFreeTextDA(import, dict["/DA"], text);
+  return true;
+}
+
+bool read(Import& import, const Dict& dict, CPDFFileAttachAnnot& attachment) {
+  static constexpr std::string_view kIcons[] = {"/Graph", "/Paperclip", "/PushPin", "/Tag"};
+  if (!dict.Has("/FS")) return false;
+  attachment.fileSpec = readFileSpec(import, dict["/FS"]);
+  indexInto<&CPDFFileAttachAnnot::icon, kIcons>(dict["/Name"], attachment);
+  return true;
+}
+
+constexpr KeyRow<CPDFSoundStream> kSoundKeys[] = {
+    {"/B", into<&CPDFSoundStream::bits>},         {"/C", into<&CPDFSoundStream::channels>},
+    {"/CO", into<&CPDFSoundStream::compression>}, {"/E", into<&CPDFSoundStream::encoding>},
+    {"/R", into<&CPDFSoundStream::rate>},
+};
+
+bool read(Import&, const Dict& dict, CPDFSoundAnnot& annotation) {
+  Dict sound = dict["/Sound"].AsDict();
+  if (!sound.IsStream()) sound = sound["/Sound"].AsDict();
+  if (!sound.IsStream() || !sound.Has("/R")) return false;
+  readKeys(sound, annotation.sound, kSoundKeys);
+  annotation.sound.AttachBuffer(decodeStream(sound));
+  annotation.icon = dict["/Name"].Name();
+  return annotation.sound.GetMemSize() > 0;
+}
+
+bool read(Import&, const Dict& dict, CPDFStampAnnot& stamp) {
+  static constexpr std::string_view kNames[] = {
+      "/Approved", "/AsIs",     "/Confidential", "/Departmental",     "/Draft",       "/Experimental",
+      "/Expired",  "/Final",    "/ForComment",   "/ForPublicRelease", "/NotApproved", "/NotForPublicRelease",
+      "/Sold",     "/TopSecred"};  // as old files spell it
+  const Value name = dict["/Name"];
+  if (!name) return true;
+  stamp.stampType = name.NameIndex(kNames);
+  if (stamp.stampType >= 0) return true;
+  stamp.stampType = rsUserDefined;
+  stamp.stampName = name.Name();
+  return true;
+}
+
+bool read(Import&, const Dict& dict, CPDFTextAnnot& note) {
+  static constexpr std::string_view kIcons[] = {"/Comment",      "/Help", "/Insert",   "/Key",
+                                                "/NewParagraph", "/Note", "/Paragraph"};
+  indexInto<&CPDFTextAnnot::icon, kIcons>(dict["/Name"], note);
+  note.stateModel = dict["/StateModel"].Text();
+  if (!note.stateModel.empty()) note.state = dict["/State"].Text();
+  return true;
+}
+
+constexpr KeyRow<TFixedPrint> kFixedPrintKeys[] = {
+    {"/H", into<&TFixedPrint::horizontal>},
+    {"/Matrix", into<&TFixedPrint::matrix>},
+    {"/V", into<&TFixedPrint::vertical>},
+};
+
+bool read(Import&, const Dict& dict, CPDFWatermarkAnnot& watermark) {
+  if (const Dict fixed = dict["/FixedPrint"].AsDict()) {
+    watermark.fixedPrint = TFixedPrint();
+    readKeys(fixed, *watermark.fixedPrint, kFixedPrintKeys);
+  }
+  return true;
+}
+
+bool read(Import& import, const Dict& dict, CPDF3DAnnot& annotation) {
+  return attempt([&] { read3DArtwork(import, dict, annotation); }) == 0;
+}
+
+bool read(Import&, const Dict& dict, CPDFUnknownAnnot& annotation) {
+  annotation.subtype = dict["/Subtype"].Name();
+  return !annotation.subtype.empty();
+}
+
+// `type` is given for the classes that serve several kinds.
+template <class Annotation, int32_t... type>
+std::unique_ptr<CPDFBaseAnnot> make(Import& import, const Dict& dict) {
+  auto annotation = std::make_unique<Annotation>(type..., kNoHandleYet);
+  if (!read(import, dict, *annotation)) return nullptr;
+  return annotation;
+}
+
+// Of these only the picture on the page is kept.
+std::unique_ptr<CPDFBaseAnnot> makePicture(Import& import, const Dict& dict) {
+  return dict["/AP"]["/N"] ? make<CPDFUnknownAnnot>(import, dict) : nullptr;
+}
+
+struct AnnotKind {
+  std::string_view subtype;
+  uint32_t flag;  // 0: left out
+  std::unique_ptr<CPDFBaseAnnot> (*read)(Import&, const Dict&);
+};
+
+constexpr AnnotKind kKinds[] = {
+    {"/Link", ifLink, make<CPDFLinkAnnot, atPageLink>},
+    {"/3D", if3DAnnot, make<CPDF3DAnnot>},
+    {"/Caret", ifOtherAnnots, make<CPDFCaretAnnot>},
+    {"/Circle", ifOtherAnnots, make<CPDFCircleAnnot, atCircle>},
+    {"/FileAttachment", ifOtherAnnots, make<CPDFFileAttachAnnot>},
+    {"/FreeText", ifFreeText, make<CPDFFreeTextAnnot>},
+    {"/Highlight", ifOtherAnnots, make<CPDFHighlightAnnot, atHighlight>},
+    {"/Ink", ifOtherAnnots, make<CPDFInkAnnot>},
+    {"/Line", ifOtherAnnots, make<CPDFLineAnnot>},
+    {"/Movie", 0, nullptr},
+    {"/Polygon", ifOtherAnnots, make<CPDFPolyLAnnot, atPolygon>},
+    {"/PolyLine", ifOtherAnnots, make<CPDFPolyLAnnot, atPolyLine>},
+    {"/Popup", 0, nullptr},  // comes with its parent
+    {"/PrinterMark", ifOtherAnnots, makePicture},
+    {"/Redact", 0, nullptr},
+    {"/Screen", ifOtherAnnots, makePicture},
+    {"/Sound", ifOtherAnnots, make<CPDFSoundAnnot>},
+    {"/Square", ifOtherAnnots, make<CPDFCircleAnnot, atSquare>},
+    {"/Squiggly", ifOtherAnnots, make<CPDFHighlightAnnot, atSquiggly>},
+    {"/Stamp", ifStamp, make<CPDFStampAnnot>},
+    {"/StrikeOut", ifOtherAnnots, make<CPDFHighlightAnnot, atStrikeOut>},
+    {"/Text", ifTextAnnot, make<CPDFTextAnnot>},
+    {"/TrapNet", 0, nullptr},
+    {"/Underline", ifOtherAnnots, make<CPDFHighlightAnnot, atUnderline>},
+    {"/Watermark", ifOtherAnnots, make<CPDFWatermarkAnnot>},
+};
+constexpr AnnotKind kUnknownKind = {{}, ifOtherAnnots, make<CPDFUnknownAnnot>};
+
+}  // namespace
+
+std::unique_ptr<CPDFBaseAnnot> readAnnotKind(Import& import, const Dict& dict) {
+  const Value subtype = dict["/Subtype"];
+  const auto* row =
+      std::ranges::find_if(kKinds, [&](const AnnotKind& kind) { return subtype.IsName(kind.subtype); });
+  const AnnotKind& kind = row == std::end(kKinds) ? kUnknownKind : *row;
+  return import.Wants(kind.flag) ? kind.read(import, dict) : nullptr;
+}
+
+uint32_t readAnnotColor(const Value& value) {
+  const std::optional<DeviceColor> color = value.Color();
+  if (!color) return NO_COLOR;
+  return color->space == esDeviceRGB ? color->packed : DEDIRO::PackColor(value.Numbers(), esDeviceRGB);
+}
+
+}  // namespace Vidudi

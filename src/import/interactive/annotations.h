@@ -1,0 +1,18 @@
+// The annotations of an input page, the widgets of its form fields among them.
+//
+// An annotation is rebuilt, not copied: it keeps what its class has members for (objects/annotation), and of
+// its appearances the normal one. One that is damaged is reported and costs only itself.
+#pragma once
+
+#include "import/document/import.h"
+
+namespace Vidudi {
+
+// The value of /Annots, for the target page of the import.
+void importPageAnnots(Import& import, const Value& annots);
+
+// Pages that are imported from now on get annotations, fields and actions of their own, also where the input
+// has given the same ones to the document before.
+void forgetPageAnnots(Import& import);
+
+}  // namespace Vidudi

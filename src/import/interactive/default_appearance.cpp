@@ -1,0 +1,162 @@
+#include "import/interactive/default_appearance.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "content/fonts/form_fonts.h"
+#include "document/context.h"
+#include "document/state/forms.h"
+#include "foundation/syntax/scan.h"
+#include "import/resources/fonts.h"
+#include "interactive/forms/field_font.h"
+#include "objects/annotation/annotation_markup.h"
+
+namespace Vidudi {
+namespace {
+
+using namespace DEDIRO;
+using DRV_FONT::IFont;
+
+DeviceColor colorOf(const std::vector<double>& operands) {
+  const auto part = [&](size_t i) { return colorByte(operands[i]); };
+  if (operands.size() == 3) return {esDeviceRGB, PackRGB(part(0), part(1), part(2))};
+  if (operands.size() == 4) return {esDeviceCMYK, PackCMYK(part(0), part(1), part(2), part(3))};
+  return {esDeviceGray, operands.size() == 1 ? part(0) : 0u};
+}
+
+void apply(std::string_view word, std::string_view name, const std::vector<double>& operands,
+           DefaultAppearance& look) {
+  if (word == "g" || word == "rg" || word == "k") look.color = colorOf(operands);
+  if (operands.size() != 1) return;
+  if (word == "Tc") look.charSpacing = operands[0];
+  if (word == "Tw") look.wordSpacing = operands[0];
+  if (word == "Tz") look.scaling = operands[0];
+  if (word != "Tf") return;
+  look.fontSize = operands[0];
+  if (!name.empty()) look.fontName = name;
+}
+
+const uint8_t* endOfToken(const uint8_t* p, const uint8_t* end) {
+  if (*p == '(' || *p == '<' || *p == '[') return std::max(SkipObject(p, end), p + 1);
+  return std::find_if(p + 1, end, IsKeywordEnd);
+}
+
+// The names by which forms know the standard fonts.
+constexpr std::pair<std::string_view, std::string_view> kShortNames[] = {
+    {"/Cour", "Courier"},
+    {"/CoBo", "Courier-Bold"},
+    {"/CoOb", "Courier-Oblique"},
+    {"/CoBO", "Courier-BoldOblique"},
+    {"/Helv", "Helvetica"},
+    {"/HeBo", "Helvetica-Bold"},
+    {"/HeOb", "Helvetica-Oblique"},
+    {"/HeBO", "Helvetica-BoldOblique"},
+    {"/TiRo", "Times-Roman"},
+    {"/TiBo", "Times-Bold"},
+    {"/TiIt", "Times-Italic"},
+    {"/TiBI", "Times-BoldItalic"},
+    {"/Symb", "Symbol"},
+    {"/ZaDb", "ZapfDingbats"},
+};
+
+IFont* standardFont(Context& context, std::string_view shortName) {
+  for (const auto& [name, font] : kShortNames) {
+    if (name != shortName) continue;
+    const StandardFontsFirst preference(context.fonts);
+    return FindSubstituteFont(context, font, fsRegular, cpPDFDocEnc);
+  }
+  return nullptr;
+}
+
+struct FormFonts {
+  std::optional<NamedFonts> fonts;
+  size_t deletedFields = 0;  // when they were read: a form that is deleted gives its fonts away
+};
+
+IFont* findFont(const NamedFonts& fonts, std::string_view name) {
+  const auto found = fonts.find(name);
+  return found == fonts.end() ? nullptr : found->second;
+}
+
+IFont* findFormFont(Import& import, std::string_view name) {
+  readAcroForm(import);
+  return findFont(*import.State<FormFonts>().fonts, name);
+}
+
+IFont* fontOfField(Import& import, std::string_view name, const Value& resources) {
+  IFont* font = findFormFont(import, name);
+  if (!font) font = findFont(readFormFonts(import, resources), name);
+  return font ? font : standardFont(import.context, name);
+}
+
+}  // namespace
+
+void DefaultAppearance::Parse(std::string_view operators) {
+  const auto* start = reinterpret_cast<const uint8_t*>(operators.data());
+  const uint8_t* end = start + operators.size();
+  std::vector<double> operands;
+  std::string_view name;
+  for (const uint8_t* p = start; (p = SkipSpaceAndComments(p, end)) < end;) {
+    const uint8_t* next = p;
+    if (double number = 0; ParseDouble(p, end, next, number) && next > p) {
+      operands.push_back(number);
+      p = next;
+      continue;
+    }
+    next = endOfToken(p, end);
+    const std::string_view token =
+        operators.substr(static_cast<size_t>(p - start), static_cast<size_t>(next - p));
+    p = next;
+    apply(token, name, operands, *this);
+    name = token[0] == '/' ? token : std::string_view();
+    operands.clear();
+  }
+}
+
+void readAcroForm(Import& import) {
+  FormFonts& state = import.State<FormFonts>();
+  const size_t deletedFields = import.context.doc.forms->deletedFields.size();
+  if (state.fonts && state.deletedFields == deletedFields) return;
+  import.map.Clear<FormFontRole>();
+  state = {readFormFonts(import, import.file.Catalog()["/AcroForm"]["/DR"]), deletedFields};
+}
+
+void readFieldDA(Import& import, std::string_view operators, const Value& resources, CPDFField& field) {
+  DefaultAppearance look;
+  look.Parse(operators);
+  field.fontSize = look.fontSize.value_or(0) * import.scaleY;
+  field.charSpacing = static_cast<float>(look.charSpacing.value_or(0));
+  field.wordSpacing = static_cast<float>(look.wordSpacing.value_or(0));
+  field.textScaling = static_cast<float>(look.scaling.value_or(field.textScaling));
+  if (look.color) {
+    field.textColor = look.color->packed;
+    field.textColorSpace = look.color->space;
+  }
+  if (look.fontName.empty()) return;
+  const bool showsMark = field.groupType == ftCheckBox || field.groupType == ftRadioBtn;
+  field.font = showsMark ? &checkMarkFont(import.context) : fontOfField(import, look.fontName, resources);
+  if (!field.font) field.font = &defaultFormFont(import.context);
+  setDefaultAppearance(field, *field.font, field.fontSize);
+}
+
+void readFreeTextDA(Import& import, const Value& operators, CPDFFreeTextAnnot& annotation) {
+  const std::string text = operators.Text().toAnsi();
+  DefaultAppearance look;
+  look.Parse(text);
+  annotation.defaultAppearance = text;
+  annotation.fontSize = static_cast<float>(look.fontSize.value_or(0) * import.scaleY);
+  if (look.color) annotation.textColor = ConvertColor(look.color->space, esDeviceRGB, look.color->packed);
+
+  annotation.font = findFormFont(import, look.fontName);
+  if (annotation.font) {
+    const auto place = static_cast<size_t>(look.fontName.data() - text.data());
+    annotation.defaultAppearance.replace(place, look.fontName.size(), annotation.font->UseResName());
+    return;
+  }
+  annotation.font = standardFont(import.context, look.fontName);
+  if (!annotation.font) annotation.font = &defaultFormFont(import.context);
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,333 @@
+#include "import/interactive/fields.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "document/context.h"
+#include "document/state/forms.h"
+#include "import/document/raw_copy.h"
+#include "import/file/streams.h"
+#include "import/interactive/actions.h"
+#include "import/interactive/default_appearance.h"
+#include "import/interactive/layers.h"
+#include "import/interactive/widgets.h"
+
+namespace Vidudi {
+namespace {
+
+using DEDIRO::TDualString;
+
+// The tree of the input.
+
+// A field or a widget with the way to the fields above it.
+struct FieldNode {
+  // Its own entry, or the nearest one above it.
+  Value Inherited(std::string_view key) const {
+    for (const FieldNode* node = this; node; node = node->parent) {
+      if (const Value value = node->dict[key]) return value;
+    }
+    return {};
+  }
+  int32_t Flags() const { return Inherited("/Ff").Int().value_or(0); }
+
+  Dict dict;
+  const FieldNode* parent = nullptr;
+  int32_t depth = -1;  // until its parent is known
+};
+
+struct InputForm {
+  std::optional<Dict> acroForm;
+  std::unordered_map<uint32_t, FieldNode> parents;          // by object number
+  std::unordered_map<uint32_t, TChoiceValue> radioOptions;  // by the object number of the widget
+  const CPDFField* firstSigField = nullptr;
+};
+
+// Its list of fields is too long to be passed over for each of them.
+const Dict& acroFormOf(Import& import) {
+  std::optional<Dict>& form = import.State<InputForm>().acroForm;
+  if (!form) form = import.file.Catalog()["/AcroForm"].AsDict();
+  return *form;
+}
+
+// A ring of parents, or a chain that is too long, is cut.
+const FieldNode* parentOf(Import& import, const Dict& kid, int32_t climbed = 0) {
+  constexpr int32_t kDeepest = 100;
+  const Value value = kid["/Parent"];
+  if (!value.IsDict() || value.ObjectNumber() == 0 || climbed >= kDeepest) return nullptr;
+  const auto [entry, isNew] = import.State<InputForm>().parents.try_emplace(value.ObjectNumber());
+  FieldNode& node = entry->second;
+  if (isNew) {
+    node.dict = value.AsDict();
+    node.parent = parentOf(import, node.dict, climbed + 1);
+    node.depth = node.parent ? node.parent->depth + 1 : 0;
+  }
+  return node.depth >= 0 && node.depth < kDeepest ? &node : nullptr;
+}
+
+// ftRadioBtn for the buttons of a radio button too. None for a widget that is no field.
+std::optional<int32_t> typeOf(const FieldNode& node) {
+  const Value type = node.Inherited("/FT");
+  const int32_t flags = node.Flags() | (node.parent && !node.dict.Has("/T") ? node.parent->Flags() : 0);
+  if (type.IsName("/Tx")) return ftText;
+  if (type.IsName("/Sig")) return ftSignature;
+  if (type.IsName("/Ch")) return flags & ffCombo ? ftComboBox : ftListBox;
+  if (!type.IsName("/Btn")) return std::nullopt;
+  if (flags & ffPushButton) return ftButton;
+  return flags & ffRadio ? ftRadioBtn : ftCheckBox;
+}
+
+// Values.
+
+TDualString textOf(const Value& value) {
+  if (!value.IsDict()) return value.AnsiText();
+  DEDIRO::Bytes bytes;
+  attempt([&] { bytes = decodeStream(value.AsDict()); });
+  return decodeTextString({bytes.data(), bytes.data() + bytes.size()});
+}
+
+TChoiceValue optionOf(const Value& option) {
+  if (!option.IsArray()) return {.expValue = {}, .value = option.AnsiText()};
+  const Array pair = option.AsArray();
+  if (pair.size() < 2) return {.expValue = {}, .value = pair[0].AnsiText()};
+  return {.expValue = pair[0].AnsiText(), .value = pair[1].AnsiText()};
+}
+
+// A value that is none of the entries stays as a text.
+void selectChoices(const Value& value, CPDFField& field) {
+  std::unordered_set<std::u16string> wanted;
+  const std::vector<TDualString> texts = value.Texts();
+  for (const TDualString& text : texts) wanted.insert(text.toUnicode());
+  for (TChoiceValue& line : field.choiceValues) line.selected = wanted.erase(line.exported().toUnicode()) > 0;
+  for (TChoiceValue& line : field.choiceValues) line.selected |= wanted.erase(line.value.toUnicode()) > 0;
+  for (const TDualString& text : texts) {
+    if (wanted.contains(text.toUnicode())) field.value = text;
+  }
+  if (!field.value.isUnicode()) field.value.PDFDocToAnsi();
+}
+
+// `node` is the dictionary of the field. Some files have its values in the widget.
+void readValues(const FieldNode& node, const Dict& widget, CPDFField& field) {
+  const auto entry = [&](std::string_view key) {
+    return node.Inherited(key) ? node.Inherited(key) : widget[key];
+  };
+  field.fieldFlags = entry("/Ff").Int().value_or(0);
+  switch (field.groupType) {
+    case ftText:
+      field.value = textOf(entry("/V"));
+      field.defValue = textOf(entry("/DV"));
+      field.maxLen = std::max(entry("/MaxLen").Int().value_or(0), 0);
+      entry("/DataPrep").Get(field.dataPrep);
+      return;
+    case ftComboBox:
+    case ftListBox:
+      for (const Value& option : entry("/Opt").AsArray()) field.choiceValues.push_back(optionOf(option));
+      selectChoices(entry("/V"), field);
+      field.defValue = entry("/DV").AnsiText();
+      field.topIndex = std::max(entry("/TI").Int().value_or(0), 0);
+      return;
+    case ftCheckBox:
+    case ftRadioBtn:
+      if (entry("/DV")) field.defState = entry("/DV").IsName("/Off") ? cbUnChecked : cbChecked;
+      return;
+    default:
+      return;
+  }
+}
+
+// The export values of a radio button stand in the order of its kids, who may arrive in another one.
+void noteRadioOptions(Import& import, const Dict& radio) {
+  const Array options = radio["/Opt"].AsArray();
+  const Array kids = radio["/Kids"].AsArray();
+  auto& noted = import.State<InputForm>().radioOptions;
+  for (size_t i = 0; i < std::min(options.size(), kids.size()); ++i)
+    noted[kids[i].ObjectNumber()] = optionOf(options[i]);
+}
+
+void joinRadioButton(Import& import, const Dict& widget, const CPDFField& box, CPDFField& radio) {
+  const auto& options = import.State<InputForm>().radioOptions;
+  const auto option = options.find(widget.ObjectNumber());
+  if (option != options.end() && radio.choiceValues.size() + 1 == radio.kids.size())
+    radio.choiceValues.push_back(option->second);
+  if (!box.checked) return;
+  radio.checked = true;
+  radio.expValue = box.expValue;
+}
+
+// What fields and widgets have alike.
+
+void readNames(const Dict& dict, CPDFField& field) {
+  field.name = dict["/T"].AnsiText();
+  field.mapName = dict["/TM"].AnsiText();
+  field.toolTip = dict["/TU"].AnsiText();
+}
+
+void readActions(Import& import, const Dict& dict, CPDFField& field) {
+  if (!import.Wants(ifJSActions)) return;
+  field.action = readAction(import, dict["/A"]);
+  readAdditionalActions(import, dict["/AA"], EventsOf::Field, field.addActions);
+  field.isCalcField = std::ranges::count(field.addActions, int32_t{oeOnCalc}, &TEventAction::event) > 0;
+}
+
+// Later operators override earlier ones, so the text begins with those of the form.
+void readTextLook(Import& import, const FieldNode& node, CPDFField& field) {
+  const Dict& form = acroFormOf(import);
+  std::string operators;
+  for (const FieldNode* each = &node; each; each = each->parent)
+    operators.insert(0, "\n" + each->dict["/DA"].Text().toAnsi());
+  const bool showsText =
+      field.groupType != ftCheckBox && field.groupType != ftRadioBtn && field.groupType != ftSignature;
+  if (showsText) operators.insert(0, form["/DA"].Text().toAnsi());
+  readFieldDA(import, operators, node.Inherited("/DR"), field);
+
+  if (field.groupType == ftButton) return;
+  const uint32_t align = node.Inherited("/Q").UInt().value_or(form["/Q"].UInt().value_or(0));
+  if (align <= taRight) field.textAlign = static_cast<int32_t>(align);
+}
+
+// The tree of the document.
+
+CPDFField& addField(Import& import, int32_t type, CPDFField* parent, CPDFPage* page) {
+  CPDFField& field = import.context.doc.forms->AddField(type, page);
+  field.annotFlags = afNone;
+  field.parent = parent;
+  if (parent) parent->kids.push_back(&field);
+  return field;
+}
+
+CPDFField* groupOf(Import& import, const FieldNode* node) {
+  if (!node) return nullptr;
+  CPDFField* known = import.map.Find<CPDFField>(node->dict.Self());
+  if (known && known->IsInUse() && !known->page) return known;
+  CPDFField& group = addField(import, ftGroup, groupOf(import, node->parent), nullptr);
+  readNames(node->dict, group);
+  readActions(import, node->dict, group);
+  group.fieldFlags = node->dict["/Ff"].Int().value_or(0);
+  import.map.Set<CPDFField>(node->dict.Self(), &group);
+  return &group;
+}
+
+// With its first widget a group turns out to be a field.
+void makeOwner(Import& import, const FieldNode& node, const Dict& widget, int32_t type, CPDFField& owner) {
+  owner.groupType = type;
+  if (type == ftRadioBtn) {
+    owner.fieldType = ftRadioBtn;
+    noteRadioOptions(import, node.dict);
+  } else {
+    owner.sharedName = true;
+    readTextLook(import, node, owner);
+  }
+  readValues(node, widget, owner);
+  if (type == ftRadioBtn) owner.fieldFlags |= ffRadio;
+}
+
+// The field that has the name and the value for the widget. Null when the widget is that field itself.
+CPDFField* ownerFor(Import& import, const FieldNode& widget, int32_t type, CPDFField* parent) {
+  if (parent && widget.dict["/T"].String().empty()) {
+    if (parent->groupType == ftGroup) makeOwner(import, *widget.parent, widget.dict, type, *parent);
+    if (parent->groupType == type) return parent;
+  }
+  if (type != ftRadioBtn) return nullptr;
+  CPDFField& radio = addField(import, ftGroup, parent, nullptr);
+  readNames(widget.dict, radio);
+  makeOwner(import, widget, widget.dict, type, radio);
+  return &radio;
+}
+
+// A field without flags would inherit those of its groups; their other fields have them as their own.
+void keepFromInheritingFlags(const CPDFField& field) {
+  if (field.fieldFlags != 0) return;
+  for (CPDFField* group = field.parent; group && group->groupType == ftGroup; group = group->parent)
+    group->fieldFlags = 0;
+}
+
+void joinOwner(Import& import, const Dict& widget, CPDFField& field, CPDFField& owner) {
+  field.sharedName = true;
+  field.name.Clear();
+  field.fieldFlags = owner.fieldType == ftRadioBtn ? 0 : widget["/Ff"].Int().value_or(0);
+  if (field.fieldType == ftText) field.maxLen = std::max(widget["/MaxLen"].Int().value_or(owner.maxLen), 0);
+  if (owner.fieldType == ftRadioBtn) return joinRadioButton(import, widget, field, owner);
+  if (field.checked && !owner.valueKid) {
+    owner.valueKid = &field;
+    owner.checked = true;
+  }
+}
+
+void importCalcOrder(Import& import, FormState& forms) {
+  const Array order = acroFormOf(import)["/CO"].AsArray();
+  std::unordered_set<const CPDFField*> listed;
+  for (const Value& value : order) {
+    CPDFField* field = import.map.Find<CPDFField>(value);
+    if (field && field->IsInUse() && field->isCalcField && listed.insert(field).second)
+      forms.calcOrder.push_back(field);
+  }
+}
+
+CPDFXFAStream& addPacket(const Value& stream, XFAPackets& packets) {
+  CPDFXFAStream& packet = createIn<CPDFXFAStream>(packets);
+  packet.AttachBuffer(decodeStream(stream.AsDict()));
+  return packet;
+}
+
+}  // namespace
+
+void readWidgetAnnot(Import& import, const Dict& widget) {
+  if (!import.Wants(ifFormFields) || (widget.Has("/Rect") && !widget["/Rect"].Rect())) return;
+  const FieldNode node{widget, parentOf(import, widget)};
+  const std::optional<int32_t> type = typeOf(node);
+  if (!type || (type == ftSignature && node.Inherited("/V"))) return;
+  CPDFOCGroup* layer = readOptionalContent(import, widget["/OC"]);
+
+  CPDFField* parent = groupOf(import, node.parent);
+  CPDFField* owner = ownerFor(import, node, *type, parent);
+  CPDFField& field =
+      addField(import, type == ftRadioBtn ? ftCheckBox : *type, owner ? owner : parent, import.targetPage);
+  field.page->AddField(field);
+  import.map.Set<CPDFField>(widget.Self(), &field);
+  field.optionalContent = layer;
+  readNames(widget, field);
+  readWidgetLook(import, widget, node.Inherited("/V"), field);
+  if (owner) {
+    joinOwner(import, widget, field, *owner);
+  } else {
+    readValues(node, widget, field);
+  }
+  keepFromInheritingFlags(owner ? *owner : field);
+  readTextLook(import, node, field);
+  readActions(import, widget, field);
+  if (type == ftText && widget["/PMD"].IsDict()) field.privateData = copyRawObject(import, widget["/PMD"]);
+
+  InputForm& form = import.State<InputForm>();
+  if (type == ftSignature && !(form.firstSigField && form.firstSigField->IsInUse()))
+    form.firstSigField = &field;
+}
+
+void importFormSettings(Import& import) {
+  if (!import.Wants(ifFormFields) || !acroFormOf(import)) return;
+  FormState& forms = *import.context.doc.forms;
+  importCalcOrder(import, forms);
+  if (acroFormOf(import)["/NeedAppearances"].IsTrue()) forms.needAppearances = true;
+  const CPDFField* signature = import.State<InputForm>().firstSigField;
+  if (forms.sigField == FormState::kNoField && signature && signature->IsInUse())
+    forms.sigField = signature->handle;
+}
+
+void importXFA(Import& import) {
+  const Value xfa = acroFormOf(import)["/XFA"];
+  if (!xfa || !import.context.doc.forms->xfa.empty()) return;
+  XFAPackets packets;
+  if (xfa.IsDict()) addPacket(xfa, packets);
+  const Array list = xfa.AsArray();
+  for (size_t i = 0; !list[i].String().empty() && list[i + 1].IsDict(); i += 2)
+    addPacket(list[i + 1], packets).name = list[i].Text();
+  FormState& forms = *import.context.doc.forms;
+  forms.xfa = std::move(packets);
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,22 @@
+// The form fields of an input.
+//
+// Fields come with the pages on which their widgets lie: each widget brings the fields above it, so a field
+// without a widget on an imported page stays behind. What a field inherits in the input becomes its own. A
+// signature that has been made is left out, because it would not hold for the new file.
+#pragma once
+
+#include "import/document/import.h"
+
+namespace Vidudi {
+
+// For the target page of the import. Throws CDrvException.
+void readWidgetAnnot(Import& import, const Dict& widget);
+
+// What the catalogue says of the imported fields: the order of their calculations, whether a viewer is to
+// draw them anew, and which of them signs.
+void importFormSettings(Import& import);
+
+// The XFA form, unless the document has one. Throws CDrvException.
+void importXFA(Import& import);
+
+}  // namespace Vidudi

@@ -1,0 +1,197 @@
+#include "import/interactive/files.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "document/context.h"
+#include "document/state/catalog.h"
+#include "document/state/findings.h"
+#include "foundation/text/encoding.h"
+#include "import/document/shared_streams.h"
+#include "import/file/keys.h"
+#include "import/resources/required.h"
+
+namespace Vidudi {
+namespace {
+
+using DEDIRO::TDualString;
+
+// Files.
+
+void readParams(const Dict& dict, TEmbeddedFileParams& params) {
+  constexpr size_t kCheckSumSize = 16;
+  if (const std::string sum = dict["/CheckSum"].String(); sum.size() == kCheckSumSize)
+    params.checkSum.AssignAnsi(sum, true);
+  params.creationDate = dict["/CreationDate"].Text();
+  params.modDate = dict["/ModDate"].Text();
+  params.size = dict["/Size"].UInt().value_or(0);
+}
+
+void readEmbeddedFile(Import& import, const Value& value, CPDFEmbeddedFile& file) {
+  const Dict dict = value.AsDict();
+  const bool isExternal = dict.Has("/F") || dict.Has("/FFilter") || dict.Has("/FDecodeParms");
+  require(dict.IsStream() && dict.Has("/Length") && !isExternal, kReadFailed);
+  file.decodedLength = dict["/DL"].UInt().value_or(0);
+  file.subtype = dict["/Subtype"].Name();
+  readParams(dict["/Params"].AsDict(), file.params);
+  EncodedStream stream = passStream(import, dict, StreamKind::EmbeddedFile);
+  file.filters = std::move(stream.filters);
+  file.AttachBuffer(std::move(stream.data));
+}
+
+void readEFDict(Import& import, const Value& value, CPDFFileSpec& spec) {
+  constexpr size_t kMostStreams = 5;  // one for each form of the file name
+  for (const auto& [key, stream] : requireDict(value, kObjectNumberTooLarge)) {
+    if (stream.ObjectNumber() == 0 || spec.embeddedFiles.size() == kMostStreams) continue;
+    CPDFEmbeddedFile& file = spec.AddFile();
+    file.efKey = nameOfToken(key);
+    readEmbeddedFile(import, stream, file);
+  }
+}
+
+void readCollectionItem(const Value& dict, CPDFFileSpec& spec) {
+  spec.collectionItem = std::make_unique<CPDFCollectionItem>();
+  for (const auto& [key, value] : dict.AsDict()) {
+    const Value data = value.IsDict() ? value["/D"] : value;
+    if (!data.IsNumber() && !data.IsString()) continue;
+    TCollectionValue& item = spec.collectionItem->values.emplace_back();
+    item.key = nameOfToken(key);
+    item.kind = data.Get(item.number) ? TCollectionValue::Number : TCollectionValue::Text;
+    item.text = data.Text();
+    item.prefix = value["/P"].Text();
+  }
+}
+
+constexpr KeyRow<CPDFFileSpec> kFileSpecKeys[] = {
+    {"/CI", readCollectionItem},
+    {"/Desc", into<&CPDFFileSpec::description>},
+    {"/DOS", into<&CPDFFileSpec::dosFileName>},
+    {"/F", into<&CPDFFileSpec::fileName>},
+    {"/Mac", into<&CPDFFileSpec::macFileName>},
+    {"/UF", into<&CPDFFileSpec::unicodeFileName>},
+    {"/Unix", into<&CPDFFileSpec::unixFileName>},
+    {"/V", into<&CPDFFileSpec::isVolatile>},
+};
+
+// What the document's attachments have taken.
+class Attachments {
+ public:
+  explicit Attachments(const TEmbeddedFileList& list) {
+    for (const auto& spec : list.files) {
+      if (!spec->IsInUse()) continue;
+      names_.emplace(spec->name.toUnicode(), 1);
+      for (const auto& file : spec->embeddedFiles) checkSums_.insert(file->params.checkSum.ansi());
+    }
+    checkSums_.erase("");
+  }
+
+  bool Has(const CPDFFileSpec& spec) const {
+    return std::ranges::any_of(spec.embeddedFiles, [&](const auto& file) {
+      return checkSums_.contains(file->params.checkSum.ansi());
+    });
+  }
+
+  // A name tree holds each name once.
+  TDualString TakeName(const TDualString& wanted) {
+    const auto [entry, isFree] = names_.emplace(wanted.toUnicode(), 1);
+    if (isFree) return wanted;
+    for (int& copies = entry->second;;) {
+      const std::u16string name =
+          wanted.toUnicode() + DEDIRO::AnsiToUnicode(" (" + std::to_string(++copies) + ")");
+      if (names_.emplace(name, 1).second) return TDualString(name);
+    }
+  }
+
+ private:
+  std::unordered_map<std::u16string, int> names_;  // and how often each was asked for
+  std::unordered_set<std::string> checkSums_;
+};
+
+// PDF/A has no attachments; its check is to know of them.
+bool leavesOutForPDFA(const Import& import) {
+  if (!import.Wants(ifPrepareForPDFA)) return false;
+  Findings& findings = *import.context.doc.findings;
+  findings.embeddedFiles = true;
+  return true;
+}
+
+// Collections.
+
+TCollectionField readCollectionField(std::string_view key, const Dict& dict) {
+  // By the constants from cisCreationDate on.
+  static constexpr std::string_view kKinds[] = {
+      "/CreationDate", "/Desc", "/F", "/ModDate", "/Size", "/D", "/N", "/S", "/CompressedSize"};
+  const int32_t kind = dict.Has("/Subtype") ? dict["/Subtype"].NameIndex(kKinds) : cisSize;
+  require(kind >= 0, kReadFailed);
+  return {.name = dict["/N"].Text(),
+          .key = nameOfToken(key),
+          .column = dict["/O"].Int(),
+          .kind = kind,
+          .editable = dict["/E"].IsTrue(),
+          .visible = !dict.Has("/V") || dict["/V"].IsTrue()};
+}
+
+std::vector<TCollectionSort> readCollectionSort(const Value& sort) {
+  std::vector<TCollectionSort> keys;
+  if (sort["/S"].IsName()) keys.push_back({.key = sort["/S"].Name()});
+  for (const Value& name : sort["/S"].AsArray()) {
+    if (name.IsName()) keys.push_back({.key = name.Name()});
+  }
+  if (!keys.empty()) sort["/A"].Get(keys[0].ascending);
+  const Array directions = sort["/A"].AsArray();
+  for (size_t i = 0; i < keys.size(); ++i) directions[i].Get(keys[i].ascending);
+  return keys;
+}
+
+}  // namespace
+
+std::unique_ptr<CPDFFileSpec> readFileSpec(Import& import, const Value& value) {
+  auto spec = std::make_unique<CPDFFileSpec>();
+  if (!value.Get(spec->fileName)) {
+    const Dict dict = requireDict(value, kObjectNumberTooLarge);
+    readKeys(dict, *spec, kFileSpecKeys);
+    spec->isURL = dict["/FS"].IsName("/URL");
+    if (dict.Has("/EF")) readEFDict(import, dict["/EF"], *spec);
+  }
+  if (spec->fileName.isUnicode()) {
+    if (spec->unicodeFileName.empty()) spec->unicodeFileName = spec->fileName;
+    spec->fileName.ToAnsi();
+  }
+  return spec;
+}
+
+void importEmbeddedFiles(Import& import) {
+  const std::vector<TNameTreeEntry>& entries = import.file.GetNameTrees().embeddedFiles;
+  if (!import.Wants(ifEmbeddedFiles) || entries.empty() || leavesOutForPDFA(import)) return;
+  TEmbeddedFileList& list = import.context.doc.catalog->attachments;
+  Attachments earlier(list);
+  for (const TNameTreeEntry& entry : entries) {
+    std::unique_ptr<CPDFFileSpec> spec;
+    if (entry.value.IsDict()) warnOfFailure(import, [&] { spec = readFileSpec(import, entry.value); });
+    if (!spec || earlier.Has(*spec)) continue;
+    spec->name = earlier.TakeName(entry.name);
+    list.files.push_back(std::move(spec));
+  }
+}
+
+void importCollection(Import& import) {
+  static constexpr std::string_view kViews[] = {"", "/D", "/T", "/H"};
+  const Dict dict = import.file.Catalog()["/Collection"].AsDict();
+  TEmbeddedFileList& list = import.context.doc.catalog->attachments;
+  if (!dict || list.collection || !import.Wants(ifFileCollections) || leavesOutForPDFA(import)) return;
+  auto collection = std::make_unique<CPDFCollection>();
+  collection->defaultFile = dict["/D"].Text();
+  indexInto<&CPDFCollection::view, kViews>(dict["/View"], *collection);
+  for (const auto& [key, field] : dict["/Schema"].AsDict()) {
+    if (field.IsDict()) collection->schema.push_back(readCollectionField(key, field.AsDict()));
+  }
+  collection->sortKeys = readCollectionSort(dict["/Sort"]);
+  list.collection = std::move(collection);
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,21 @@
+// The files that an input carries: attachments, and the collection that shows them. Their data stays as it is
+// encoded. A file that a specification only names is never opened. The readers throw CDrvException.
+#pragma once
+
+#include <memory>
+
+#include "import/document/import.h"
+#include "objects/catalog/file_spec.h"
+
+namespace Vidudi {
+
+// A dictionary, or the name of a file.
+std::unique_ptr<CPDFFileSpec> readFileSpec(Import& import, const Value& value);
+
+// Without those that the document had before, as far as their checksums tell. An attachment whose name is
+// taken is listed under that name and a number; a damaged one is left out with a warning.
+void importEmbeddedFiles(Import& import);
+// Unless the document has one.
+void importCollection(Import& import);
+
+}  // namespace Vidudi

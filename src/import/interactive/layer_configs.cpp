@@ -1,0 +1,155 @@
+// The configurations of an input's layers, and how its default one joins that of the document.
+#include <algorithm>
+#include <iterator>
+#include <memory>
+#include <string_view>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "document/context.h"
+#include "document/state/layers.h"
+#include "import/file/keys.h"
+#include "import/interactive/layers.h"
+#include "import/resources/color_spaces.h"
+#include "import/resources/required.h"
+
+namespace Vidudi {
+namespace {
+
+using Layers = std::vector<CPDFOCGroup*>;
+using LayerSet = std::unordered_set<const CPDFOCGroup*>;
+
+struct PropertiesState {
+  bool areRead = false;
+};
+
+Array optionalArray(const Value& value) {
+  require(!value || value.IsArray(), kObjectNumberTooLarge);
+  return value.AsArray();
+}
+
+// An indirect list is read once, so that none can contain itself.
+void readOrderLevel(Import& import, const Value& list, std::unordered_set<uint32_t>& seen,
+                    std::vector<TOCOrderNode>& nodes) {
+  const Nesting nesting(import, kObjectNumberTooLarge);
+  nodes.push_back({.kind = TOCOrderNode::Open});
+  for (const Value& item : list.AsArray()) {
+    if (item.IsString()) {
+      if (!nodes.back().groups.empty()) nodes.push_back({.kind = TOCOrderNode::Continue});
+      nodes.back().label = item.Text();
+    } else if (item.IsArray()) {
+      if (item.ObjectNumber() != 0 && !seen.insert(item.ObjectNumber()).second) continue;
+      readOrderLevel(import, item, seen, nodes);
+      nodes.push_back({.kind = TOCOrderNode::Close});
+    } else if (CPDFOCGroup* layer = readOCG(import, item)) {
+      nodes.back().groups.push_back(layer);
+    }
+  }
+}
+
+std::vector<TOCOrderNode> readOCOrder(Import& import, const Value& list) {
+  std::vector<TOCOrderNode> nodes;
+  std::unordered_set<uint32_t> seen = {list.ObjectNumber()};
+  if (!optionalArray(list).empty()) readOrderLevel(import, list, seen, nodes);
+  return nodes;
+}
+
+void readOCUsageApp(Import& import, const Dict& dict, CPDFOCAppUsage& usage) {
+  static constexpr std::string_view kEvents[] = {"/Export", "/Print", "/View"};
+  indexInto<&CPDFOCAppUsage::event, kEvents>(dict["/Event"], usage);
+  if (dict.Has("/Category")) usage.categories = readColorantNames(dict["/Category"]);
+  usage.groups = readOCGs(import, dict["/OCGs"]);
+}
+
+constexpr std::string_view kBaseStates[] = {"/OFF", "/ON", "/Unchanged"};
+constexpr std::string_view kListModes[] = {"/AllPages", "/VisiblePages"};
+
+constexpr KeyRow<CPDFOCConfig> kConfigKeys[] = {
+    {"/BaseState", indexInto<&CPDFOCConfig::baseState, kBaseStates>},
+    {"/Creator", into<&CPDFOCConfig::creator>},
+    {"/ListMode", indexInto<&CPDFOCConfig::listMode, kListModes>},
+    {"/Name", into<&CPDFOCConfig::name>},
+};
+
+template <class T>
+void append(std::vector<T>& list, std::vector<T> more) {
+  std::ranges::move(more, std::back_inserter(list));
+}
+
+void appendOrder(std::vector<TOCOrderNode>& order, std::vector<TOCOrderNode> more) {
+  if (!order.empty() && !more.empty()) more.front().kind = TOCOrderNode::Continue;
+  append(order, std::move(more));
+}
+
+// Adds to the lists of the configuration.
+void readOCConfig(Import& import, const Value& value, CPDFOCConfig& config) {
+  if (!value) return;
+  const Dict dict = requireDict(value, kObjectNumberTooLarge);
+  readKeys(dict, config, kConfigKeys);
+  config.intent |= readOCIntent(dict["/Intent"]);
+  append(config.locked, readOCGs(import, dict["/Locked"]));
+  append(config.off, readOCGs(import, dict["/OFF"]));
+  append(config.on, readOCGs(import, dict["/ON"]));
+  appendOrder(config.order, readOCOrder(import, dict["/Order"]));
+  appendOrder(config.radioGroups, readOCOrder(import, dict["/RBGroups"]));
+  for (const Value& usage : optionalArray(dict["/AS"])) {
+    if (usage.IsDict()) readOCUsageApp(import, usage.AsDict(), createIn<CPDFOCAppUsage>(config.appUsages));
+  }
+}
+
+// The layers that the document had keep their states and their places; the new ones get those of the input.
+void joinConfig(CPDFOCConfig& input, const Layers& newLayers, OCProperties& properties) {
+  const LayerSet isNew(newLayers.begin(), newLayers.end());
+  const LayerSet on(input.on.begin(), input.on.end());
+  const LayerSet off(input.off.begin(), input.off.end());
+  for (CPDFOCGroup* layer : newLayers) {
+    const bool isVisible =
+        !off.contains(layer) && (input.baseState != CPDFOCConfig::Off || on.contains(layer));
+    properties.AddOCGToDefaultConfig(*layer, false, isVisible);
+  }
+  const auto isOld = [&](const CPDFOCGroup* layer) { return !isNew.contains(layer); };
+  std::erase_if(input.locked, isOld);
+  for (TOCOrderNode& node : input.order) std::erase_if(node.groups, isOld);
+
+  CPDFOCConfig& own = properties.defaultConfig;
+  if (!input.name.empty()) own.name = input.name;
+  if (!input.creator.empty()) own.creator = input.creator;
+  if (input.listMode != CPDFOCConfig().listMode) own.listMode = input.listMode;
+  own.intent |= input.intent;
+  append(own.locked, std::move(input.locked));
+  appendOrder(own.order, std::move(input.order));
+  appendOrder(own.radioGroups, std::move(input.radioGroups));
+  append(own.appUsages, std::move(input.appUsages));
+}
+
+bool isLayer(const std::unique_ptr<CPDFOCGroup>& group) { return group->kind == CPDFOCGroup::Kind::Group; }
+
+void readDefaultConfig(Import& import, const Dict& dict, OCProperties& properties) {
+  const bool isFirst = std::ranges::none_of(properties.groups, isLayer);
+  const size_t oldCount = properties.groups.size();
+  for (const Value& layer : optionalArray(dict["/OCGs"])) readOCG(import, layer);
+  if (isFirst) return readOCConfig(import, dict["/D"], properties.defaultConfig);
+
+  CPDFOCConfig config;
+  readOCConfig(import, dict["/D"], config);
+  Layers newLayers;
+  for (size_t i = oldCount; i < properties.groups.size(); ++i)
+    newLayers.push_back(properties.groups[i].get());
+  if (!newLayers.empty()) joinConfig(config, newLayers, properties);
+}
+
+}  // namespace
+
+void readOCProperties(Import& import) {
+  if (std::exchange(import.State<PropertiesState>().areRead, true)) return;
+  const Dict dict = import.file.Catalog()["/OCProperties"].AsDict();
+  if (!dict) return;
+  OCProperties& properties = import.context.doc.layers->properties;
+  readDefaultConfig(import, dict, properties);
+  for (const Value& config : optionalArray(dict["/Configs"])) {
+    if (config) readOCConfig(import, config, createIn<CPDFOCConfig>(properties.configs));
+  }
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,205 @@
+#include "import/interactive/layers.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+
+#include "document/context.h"
+#include "document/state/layers.h"
+#include "import/document/raw_copy.h"
+#include "import/file/keys.h"
+#include "import/resources/required.h"
+
+namespace Vidudi {
+namespace {
+
+using Kind = CPDFOCGroup::Kind;
+
+// Usage.
+
+std::optional<bool> stateOf(const Value& value) {
+  return value ? std::optional(value.IsName("/ON")) : std::nullopt;
+}
+
+void readCreatorInfo(const Value& value, TOCUsage& usage) {
+  const Value subtype = value["/Subtype"];
+  TOCCreatorInfo info{value["/Creator"].Text(), subtype.Name()};
+  if (subtype.IsString()) info.subtype.Assign(subtype.Text().toAnsi());
+  if (!info.creator.empty() && !info.subtype.empty()) usage.creatorInfo = std::move(info);
+}
+
+void readExport(const Value& value, TOCUsage& usage) { usage.exportState = stateOf(value["/ExportState"]); }
+
+void readLanguage(const Value& value, TOCUsage& usage) {
+  TOCLanguage language{value["/Lang"].Text(), stateOf(value["/Preferred"])};
+  if (!language.language.empty()) usage.language = std::move(language);
+}
+
+void readPageElement(const Value& value, TOCUsage& usage) {
+  static constexpr std::string_view kElements[] = {"/BG", "/FG", "/HF", "/L"};
+  for (const std::string_view key : {"/SubType", "/Subtype"})
+    indexInto<&TOCUsage::pageElement, kElements>(value[key], usage);
+}
+
+void readPrint(const Value& value, TOCUsage& usage) {
+  TOCPrint print{value["/Subtype"].Name(), stateOf(value["/PrintState"])};
+  if (!print.subtype.empty() || print.printState) usage.print = std::move(print);
+}
+
+void readUser(const Value& value, TOCUsage& usage) {
+  static constexpr std::string_view kTypes[] = {"/Ind", "/Org", "/Ttl"};
+  TOCUser user{value["/Type"].NameIndex(kTypes), value["/Name"].Texts()};
+  if (user.type >= 0 && !user.names.empty()) usage.user = std::move(user);
+}
+
+void readView(const Value& value, TOCUsage& usage) { usage.viewState = stateOf(value["/ViewState"]); }
+
+void readZoom(const Value& value, TOCUsage& usage) {
+  if (!value.IsDict()) return;
+  usage.zoom = TOCZoom();
+  value["/min"].Get(usage.zoom->min);
+  value["/max"].Get(usage.zoom->max);
+}
+
+constexpr KeyRow<TOCUsage> kUsageKeys[] = {
+    {"/CreatorInfo", readCreatorInfo},
+    {"/Export", readExport},
+    {"/Language", readLanguage},
+    {"/PageElement", readPageElement},
+    {"/Print", readPrint},
+    {"/User", readUser},
+    {"/View", readView},
+    {"/Zoom", readZoom},
+};
+
+std::unique_ptr<TOCUsage> readOCUsage(const Value& value) {
+  if (!value) return nullptr;
+  auto usage = std::make_unique<TOCUsage>();
+  readKeys(requireDict(value, kObjectNumberTooLarge), *usage, kUsageKeys);
+  return usage;
+}
+
+// Layers.
+
+// The first layer of each name in the document.
+struct LayerNames {
+  std::unordered_map<std::u16string, CPDFOCGroup*> layers;
+  int32_t known = 0;
+};
+
+CPDFOCGroup* findOCGByName(Import& import, const DEDIRO::TDualString& name) {
+  LayerNames& names = import.State<LayerNames>();
+  const LayerState& layers = *import.context.doc.layers;
+  for (; names.known < layers.Count(); ++names.known) {
+    CPDFOCGroup* layer = layers.Find(names.known);
+    if (layer->kind == Kind::Group) names.layers.emplace(layer->name.toUnicode(), layer);
+  }
+  const auto found = names.layers.find(name.toUnicode());
+  return found == names.layers.end() ? nullptr : found->second;
+}
+
+CPDFOCGroup& createLayer(Import& import, const Dict& dict) {
+  std::unique_ptr<TOCUsage> usage = readOCUsage(dict["/Usage"]);
+  CPDFOCGroup& layer = import.context.doc.layers->Add();
+  layer.name = dict["/Name"].Text();
+  layer.intent = readOCIntent(dict["/Intent"]);
+  layer.usage = std::move(usage);
+  return layer;
+}
+
+CPDFOCGroup* keep(Import& import, const Value& value, CPDFOCGroup& group) {
+  group.SetInUse();
+  import.map.Set<CPDFOCGroup>(value, &group);
+  return &group;
+}
+
+// Memberships.
+
+void readVisibilityExpr(Import& import, const Value& value, int32_t depth,
+                        std::vector<TOCVisibilityNode>& nodes) {
+  static constexpr std::string_view kOperations[] = {"/And", "/Not", "/Or"};
+  constexpr size_t kMostNodes = 4096;
+  const Nesting nesting(import, kReadFailed);
+  require(value.IsArray(), kObjectNumberTooLarge);
+  const Array operands = value.AsArray();
+  const int32_t operation = operands[0].NameIndex(kOperations);
+  require(operation >= 0 && nodes.size() < kMostNodes, kReadFailed);
+  nodes.push_back({.operation = operation, .groups = readOCGs(import, value), .depth = depth});
+  for (const Value& operand : operands) {
+    if (operand.IsArray()) readVisibilityExpr(import, operand, depth + 1, nodes);
+  }
+}
+
+CPDFOCGroup* readMembership(Import& import, const Value& value) {
+  static constexpr std::string_view kPolicies[] = {"/AllOff", "/AllOn", "/AnyOff", "/AnyOn"};
+  const Dict dict = value.AsDict();
+  TOCMembership membership{.groups = readOCGs(import, dict["/OCGs"])};
+  indexInto<&TOCMembership::policy, kPolicies>(dict["/P"], membership);
+  if (dict.Has("/VE")) readVisibilityExpr(import, dict["/VE"], 0, membership.visibility);
+  CPDFOCGroup& group = import.context.doc.layers->Add(Kind::Membership);
+  group.membership = std::move(membership);
+  return keep(import, value, group);
+}
+
+}  // namespace
+
+int32_t readOCIntent(const Value& value) {
+  const auto bitOf = [](const Value& name) -> int32_t {
+    if (name.IsName("/All")) return oiAll;
+    if (name.IsName("/Design")) return oiDesign;
+    return name.IsName("/View") ? int32_t{oiView} : 0;
+  };
+  if (!value.IsArray()) return bitOf(value);
+  const Array names = value.AsArray();
+  int32_t intent = names.empty() ? int32_t{oiEmpty} : 0;
+  for (const Value& name : names) intent |= bitOf(name);
+  return intent;
+}
+
+CPDFOCGroup* readOCG(Import& import, const Value& value) {
+  if (CPDFOCGroup* known = import.map.Find<CPDFOCGroup>(value))
+    return known->kind == Kind::Group ? known : nullptr;
+  if (!value.IsDict() || value.ObjectNumber() == 0) return nullptr;
+  const Dict dict = value.AsDict();
+  if (import.Wants2(if2MergeLayers)) {
+    if (!dict.Has("/Name")) return nullptr;
+    if (CPDFOCGroup* namesake = findOCGByName(import, dict["/Name"].Text()))
+      return keep(import, value, *namesake);
+  }
+  return keep(import, value, createLayer(import, dict));
+}
+
+std::vector<CPDFOCGroup*> readOCGs(Import& import, const Value& value) {
+  std::vector<CPDFOCGroup*> groups;
+  if (CPDFOCGroup* single = readOCG(import, value)) groups.push_back(single);
+  for (const Value& item : value.AsArray()) {
+    if (CPDFOCGroup* group = readOCG(import, item)) groups.push_back(group);
+  }
+  return groups;
+}
+
+CPDFOCGroup* readOptionalContent(Import& import, const Value& value) {
+  if (!value.IsDict()) return nullptr;
+  const Value type = value["/Type"];
+  const bool isMembership = type.IsName("/OCMD");
+  if (isMembership || value.ObjectNumber() != 0) readOCProperties(import);
+  if (CPDFOCGroup* known = import.map.Find<CPDFOCGroup>(value)) return known;
+  if (isMembership) return readMembership(import, value);
+  return type.IsName("/OCG") ? readOCG(import, value) : nullptr;
+}
+
+CPDFOCGroup* readPropertyList(Import& import, const Value& value) {
+  struct PlaceholderRole {};
+  if (CPDFOCGroup* known = import.map.Find<CPDFOCGroup, PlaceholderRole>(value)) return known;
+  if (CPDFOCGroup* layer = readOptionalContent(import, value)) return layer;
+  if (!value) return nullptr;
+  CPDFOCGroup& placeholder = import.context.doc.layers->Add(Kind::Placeholder);
+  if (!value["/Type"].IsName("/OCG")) placeholder.properties = readDataDict(import, value.AsDict());
+  import.map.Set<CPDFOCGroup, PlaceholderRole>(value, &placeholder);
+  return &placeholder;
+}
+
+}  // namespace Vidudi

@@ -1,0 +1,136 @@
+#include "import/interactive/widgets.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "import/file/keys.h"
+#include "import/interactive/look.h"
+
+namespace Vidudi {
+namespace {
+
+constexpr std::string_view kAppearanceKeys[] = {"/N", "/D", "/R"};  // as CPDFField::stateAppearances
+constexpr std::string_view kOff = "/Off";
+
+void readPlace(const Import& import, const Dict& widget, CPDFField& field) {
+  const auto [x1, y1, x2, y2] = readAnnotRect(import, widget["/Rect"]).value_or(Box{});
+  field.rect = {std::min(x1, x2), std::min(y1, y2), std::max(x1, x2), std::max(y1, y2)};
+}
+
+// Fields are drawn with dashes and gaps of one length, by default three times the width.
+void readFieldBorder(const Import& import, const Dict& widget, TBorder& border) {
+  border = readBorder(import, widget);
+  std::vector<float>& dashes = border.dashPattern;
+  if (dashes.size() != 1 || std::abs(dashes[0] / 3 - border.width) <= 0.1) dashes.clear();
+}
+
+void readColor(const Value& value, uint32_t& color, int32_t& space) {
+  const std::optional<DeviceColor> given = value.Color();
+  if (!given) return;
+  color = given->packed;
+  space = given->space;
+}
+
+// Push buttons.
+
+void readLetter(const Value& name, char& letter) {
+  if (name.NameToken().size() > 1) letter = name.NameToken()[1];
+}
+
+void readIconFit(const Value& value, CPDFButton& button) {
+  if (!value.IsDict()) return;
+  TIconFit& fit = button.iconFit.emplace();
+  const Array position = value["/A"].AsArray();
+  position[0].Get(fit.posX);
+  position[1].Get(fit.posY);
+  value["/FB"].Get(fit.fitBounds);
+  readLetter(value["/S"], fit.scaleType);
+  readLetter(value["/SW"], fit.scaleWhen);
+}
+
+constexpr KeyRow<CPDFButton> kButtonKeys[] = {
+    {"/AC", ansiInto<&CPDFButton::defValue>},
+    {"/CA", ansiInto<&CPDFButton::value>},
+    {"/IF", readIconFit},
+    {"/RC", ansiInto<&CPDFButton::rolloverCaption>},
+    {"/TP", into<&CPDFButton::captionPos>},
+};
+
+void readButtonPictures(Import& import, const Dict& widget, const Dict& look, CPDFButton& button) {
+  for (size_t i = 0; i < button.stateAppearances.size(); ++i)
+    button.stateAppearances[i].on = readAppearance(import, widget, kAppearanceKeys[i]);
+  button.upImage = readAppearance(import, look["/I"]);
+  button.downImage = readAppearance(import, look["/IX"]);
+  button.rolloverImage = readAppearance(import, look["/RI"]);
+}
+
+// Check boxes and radio buttons.
+
+bool isOnState(const Value& name) { return name.NameToken().size() > 1 && !name.IsName(kOff); }
+
+TPDFName onStateOf(const Dict& widget) {
+  if (isOnState(widget["/AS"])) return widget["/AS"].Name();
+  for (const std::string_view key : kAppearanceKeys) {
+    const Dict states = widget["/AP"][key].AsDict();
+    if (states.IsStream()) continue;
+    for (const auto& [name, picture] : states) {
+      if (name != kOff && name.size() > 1) return nameOfToken(name);
+    }
+  }
+  return TPDFName("Yes");
+}
+
+void readBoxState(const Dict& widget, const Dict& look, const Value& value, CPDFField& box) {
+  constexpr char kCircle = 'l';
+  box.expValue = onStateOf(widget);
+  box.checked = widget.Has("/AS") ? isOnState(widget["/AS"]) : value.IsName(box.expValue.text());
+  if (box.parent && box.parent->fieldType == ftRadioBtn) box.checkBoxChar = kCircle;
+  if (const std::string mark = look["/CA"].AnsiText().toAnsi(); !mark.empty()) box.checkBoxChar = mark[0];
+}
+
+void readBoxPictures(Import& import, const Dict& widget, CPDFField& box) {
+  for (size_t i = 0; i < box.stateAppearances.size(); ++i) {
+    const Dict states = widget["/AP"][kAppearanceKeys[i]].AsDict();
+    TStateAppearance& pictures = box.stateAppearances[i];
+    if (states.IsStream()) {
+      (box.checked ? pictures.on : pictures.off) = readAppearance(import, states.Self());
+      continue;
+    }
+    for (const auto& [name, picture] : states) {
+      if (name == kOff) pictures.off = readAppearance(import, picture);
+      if (nameOfToken(name).text() == box.expValue.text()) pictures.on = readAppearance(import, picture);
+    }
+  }
+}
+
+void readPictures(Import& import, const Dict& widget, const Dict& look, CPDFField& field) {
+  if (field.fieldType == ftButton)
+    return readButtonPictures(import, widget, look, static_cast<CPDFButton&>(field));
+  if (field.fieldType == ftCheckBox) return readBoxPictures(import, widget, field);
+  field.appearance = readAppearance(import, widget, "/N");
+}
+
+}  // namespace
+
+void readWidgetLook(Import& import, const Dict& widget, const Value& value, CPDFField& field) {
+  readPlace(import, widget, field);
+  readFieldBorder(import, widget, field.border);
+  field.annotFlags = widget["/F"].Int().value_or(0);
+  field.highlightMode = readHighlightMode(widget["/H"]);
+  field.uniqueName = widget["/NM"].AnsiText();
+  widget["/StructParent"].Get(field.structParent);
+
+  const Dict look = widget["/MK"].AsDict();
+  readColor(look["/BC"], field.borderColor, field.borderColorSpace);
+  readColor(look["/BG"], field.backColor, field.backColorSpace);
+  look["/R"].Get(field.rotate);
+  if (field.fieldType == ftButton) readKeys(look, static_cast<CPDFButton&>(field), kButtonKeys);
+  if (field.fieldType == ftCheckBox) readBoxState(widget, look, value, field);
+  reportFailure(import, [&] { readPictures(import, widget, look, field); });
+}
+
+}  // namespace Vidudi

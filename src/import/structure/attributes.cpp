@@ -1,0 +1,91 @@
+#include "import/structure/attributes.h"
+
+#include <algorithm>
+#include <optional>
+#include <string_view>
+#include <utility>
+
+#include "document/state/handles.h"
+#include "import/document/raw_copy.h"
+#include "import/file/streams.h"
+
+namespace Vidudi {
+namespace {
+
+using AttributeValue = decltype(CPDFStructClassValue::value);
+
+StructArrayItem itemOf(const Value& value) {
+  if (value.IsNumber()) return *value.Real();
+  if (value.IsName()) return value.Name();
+  if (value.IsString()) return value.Text();
+  return {};
+}
+
+std::optional<AttributeValue> valueOf(std::string_view key, const Value& value) {
+  if (key.ends_with("Color")) {
+    const std::optional<DeviceColor> color = value.Color();
+    if (!color || color->space != esDeviceRGB) return std::nullopt;
+    return CPDFStructClassColor{color->packed};
+  }
+  if (key == "/BBox") return value.Rect();
+  if (value.IsNumber()) return *value.Real();
+  if (value.IsName()) return value.Name();
+  if (value.IsString()) return value.Text();
+  if (!value.IsArray()) return std::nullopt;
+  CPDFStructClassArray items;
+  for (const Value& item : value.AsArray()) items.push_back(itemOf(item));
+  return items;
+}
+
+void readClassAttributes(const Dict& dict, CPDFStructClassMapArray& attributes) {
+  for (const auto& [key, given] : dict) {
+    const auto* known = std::ranges::find(kStructAttributes, key);
+    if (known == std::end(kStructAttributes)) continue;
+    if (std::optional<AttributeValue> value = valueOf(key, given))
+      attributes.values.push_back({static_cast<size_t>(known - kStructAttributes), std::move(*value)});
+  }
+}
+
+void readAttributeObject(Import& import, const Dict& dict, CPDFStructElemAttr& attribute) {
+  attribute.entries = readDataDict(import, dict);
+  if (!dict.IsStream()) return;
+  DEDIRO::Bytes data = decodeStream(dict);
+  if (data.empty()) return;
+  attribute.stream = std::make_unique<DEDIRO::CStream>();
+  attribute.stream->AttachBuffer(std::move(data));
+}
+
+}  // namespace
+
+std::vector<std::unique_ptr<CPDFStructElemAttr>> readStructAttrs(Import& import, const Value& value) {
+  std::vector<std::unique_ptr<CPDFStructElemAttr>> attributes;
+  forEachItem(value, [&](const Value& item) {
+    if (item.IsNumber() && !attributes.empty()) attributes.back()->revision = item.Int();
+    if (!item.IsDict()) return;
+    CPDFStructElemAttr& attribute = createIn<CPDFStructElemAttr>(attributes);
+    attempt([&] { readAttributeObject(import, item.AsDict(), attribute); });
+  });
+  return attributes;
+}
+
+std::vector<TStructClassName> readStructClassNames(const Value& value) {
+  std::vector<TStructClassName> classes;
+  forEachItem(value, [&](const Value& item) {
+    if (item.IsNumber() && !classes.empty()) classes.back().revision = item.Int();
+    if (item.IsName()) classes.push_back({item.Name(), std::nullopt});
+  });
+  return classes;
+}
+
+void readClassMap(const Dict& classes, CPDFStructClassMap& map) {
+  for (const auto& [name, value] : classes) {
+    CPDFStructClassMapping mapping{nameOfToken(name), {}};
+    forEachItem(value, [&](const Value& item) {
+      if (item.IsDict())
+        readClassAttributes(item.AsDict(), createIn<CPDFStructClassMapArray>(mapping.attributes));
+    });
+    if (!mapping.attributes.empty()) map.mappings.push_back(std::move(mapping));
+  }
+}
+
+}  // namespace Vidudi
