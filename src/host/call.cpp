@@ -49,8 +49,8 @@ bool Variable::accepts(const Parameter& type, const Value& value) {
     case Kind::int32:
     case Kind::uint32:
       return std::holds_alternative<int64_t>(value.data());
-    case Kind::boolean:
-      return std::holds_alternative<bool>(value.data());
+    case Kind::boolean:  // one method takes its five modes so
+      return std::holds_alternative<bool>(value.data()) || std::holds_alternative<int64_t>(value.data());
     case Kind::real:
     case Kind::single:
       return std::holds_alternative<double>(value.data()) || std::holds_alternative<int64_t>(value.data());
@@ -117,6 +117,8 @@ void Variable::store(const Parameter& type, void* address, const Value& value) {
     case Kind::uint32:
       return write(address, static_cast<uint32_t>(value.isNil() ? 0 : value.integer()));
     case Kind::boolean:
+      if (std::holds_alternative<int64_t>(value.data()))
+        return write(address, static_cast<uint8_t>(value.integer()));
       return write<uint8_t>(address, !value.isNil() && value.boolean());
     case Kind::real:
       return write(address, value.isNil() ? 0.0 : value.number());

@@ -8,22 +8,19 @@
 #include <tuple>
 #include <vector>
 
+#include "plugin/conversions.h"
 #include "plugin/numbers.h"
 #include "plugin/script_values.h"
 
 namespace plugin {
 
-inline intptr_t elementCount(HostObject* array) { return array ? RuntimeUBound(array) + 1 : 0; }
-
-class Integers {
+class Integers : public Untraced {
  public:
-  static constexpr char kLetter = 'd';
   explicit Integers(HostObject* array) {
     const intptr_t count = elementCount(array);
     for (intptr_t i = 0; i < count; ++i) values_.push_back(toInt32(RuntimeDirectReadIntArray(array, i)));
   }
   auto arguments() { return std::tuple(std::span<const int32_t>(values_)); }
-  int trace() { return static_cast<int>(values_.size()); }
 
  private:
   std::vector<int32_t> values_;
@@ -31,9 +28,8 @@ class Integers {
 
 // Each element in the form that this member of StringArg gives.
 template <auto Form>
-class Texts {
+class Texts : public Untraced {
  public:
-  static constexpr char kLetter = 'd';
   explicit Texts(HostObject* array) {
     const intptr_t count = elementCount(array);
     for (intptr_t i = 0; i < count; ++i) {
@@ -42,7 +38,6 @@ class Texts {
     }
   }
   auto arguments() { return std::tuple(std::span<const char* const>(texts_)); }
-  int trace() { return static_cast<int>(texts_.size()); }
 
  private:
   std::deque<StringArg> holders_;

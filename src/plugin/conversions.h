@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <string_view>
 #include <tuple>
 
 #include "plugin/classes/value_classes.h"
@@ -33,6 +34,12 @@ struct Fitting {
   }
 };
 
+// For a conversion whose value no trace line can print: a row that tries does not compile.
+struct Untraced {
+  static constexpr char kLetter = '\0';
+  int trace() { return 0; }
+};
+
 // Numbers and Booleans, without being named in a method's row.
 template <typename Value>
 struct Number {
@@ -50,7 +57,7 @@ struct Number {
 struct Truth {
   static constexpr char kLetter = 'd';
   bool value;
-  explicit Truth(uint32_t word) : value((word & 0xFF) != 0) {}
+  explicit Truth(uint32_t word) : value(isTrue(word)) {}
   auto arguments() { return std::tuple(value); }
   int trace() { return value; }
 };
@@ -87,10 +94,6 @@ struct AnsiOrNull : Text<StringArg> {
   using Text::Text;
   auto arguments() { return std::tuple(isNil() ? nullptr : GetAnsi()); }
 };
-struct MacRoman : Text<StringArg> {
-  using Text::Text;
-  auto arguments() { return std::tuple(GetMacRoman()); }
-};
 // The string's own bytes, whatever its encoding.
 struct Direct : Text<StringArg> {
   using Text::Text;
@@ -105,19 +108,18 @@ struct DirectN : Text<StringArg> {
 struct RefusedArgument {};
 
 // A password in the engine's 8-bit form. One with a letter that this form lacks is refused: it would become
-// "?", and open for anyone. No trace line can print it.
+// "?", and open for anyone. So is one with a zero, at which it would end. No trace line can print it.
 template <const char* (StringArg::*Form)()>
-class Password {
+class Password : public Untraced {
  public:
-  static constexpr char kLetter = '\0';
   explicit Password(HostString* given) : text_(given) {}
   const char* checked() {
     const auto marks = [](std::string_view text) { return std::ranges::count(text, '?'); };
     if (marks((text_.*Form)()) != marks(text_.GetUTF8())) throw RefusedArgument();
+    if (std::u16string_view(text_.GetUTF16()).size() != text_.GetUTF16Length()) throw RefusedArgument();
     return (text_.*Form)();
   }
   auto arguments() { return std::tuple(checked()); }
-  int trace() { return 0; }
 
  private:
   StringArg text_;
@@ -159,40 +161,29 @@ struct Output : File {
   }
 };
 
-// The six numbers of a matrix object; null for nil.
-struct MatrixArg {
-  static constexpr char kLetter = 'x';
-  HostObject* object;
-  explicit MatrixArg(HostObject* given) : object(given) {}
-  auto arguments() {
-    if (object) matrix_ = matrixOf(object);
-    return std::tuple<const DEDIRO::Matrix*>(object ? &matrix_ : nullptr);
-  }
-  unsigned trace() { return static_cast<unsigned>(reinterpret_cast<uintptr_t>(object)); }
+// The values of an object, as `Read` gives them; null for nil.
+template <auto Read>
+class ValueOf : public Untraced {
+  using Value = decltype(Read(nullptr));
 
- private:
-  DEDIRO::Matrix matrix_;
-};
-
-// The four numbers of a rectangle object; null for nil.
-class RectArg {
  public:
-  static constexpr char kLetter = 'd';
-  explicit RectArg(HostObject* object) : rect_(object ? std::optional(rectOf(object)) : std::nullopt) {}
-  auto arguments() { return std::tuple<const Vidudi::TPDFRect*>(rect_ ? &*rect_ : nullptr); }
-  int trace() { return rect_.has_value(); }
+  explicit ValueOf(HostObject* object) : value_(object ? std::optional(Read(object)) : std::nullopt) {}
+  auto arguments() { return std::tuple<const Value*>(value_ ? &*value_ : nullptr); }
 
  private:
-  std::optional<Vidudi::TPDFRect> rect_;
+  std::optional<Value> value_;
 };
+using MatrixArg = ValueOf<matrixOf>;
+using RectArg = ValueOf<rectOf>;
+using IntRectArg = ValueOf<intRectOf>;
 
 // An object as it is, null for nil; it lives on while the method runs.
 struct Object {
-  static constexpr char kLetter = 'x';
+  static constexpr char kLetter = 'z';  // printed with %zx
   ObjectRef object;
   explicit Object(HostObject* given) : object(given) {}
   auto arguments() { return std::tuple(object.get()); }
-  unsigned trace() { return static_cast<unsigned>(reinterpret_cast<uintptr_t>(object.get())); }
+  uintptr_t trace() { return reinterpret_cast<uintptr_t>(object.get()); }
 };
 
 // A memory block's bytes, as a MemoryView.
@@ -206,12 +197,10 @@ struct MemoryView {
     return count <= size / sizeof(Element) ? static_cast<const Element*>(data) : nullptr;
   }
 };
-struct Memory {
-  static constexpr char kLetter = 'x';
+struct Memory : Untraced {
   HostObject* block;
   explicit Memory(HostObject* given) : block(given) {}
   auto arguments() { return std::tuple(viewMemory(block)); }
-  unsigned trace() { return static_cast<unsigned>(reinterpret_cast<uintptr_t>(block)); }
 
   static MemoryView viewMemory(HostObject* block) {
     intptr_t size = 0;
@@ -222,24 +211,25 @@ struct Memory {
 
 // The script's variable itself, for the engine to read and write.
 template <typename Value>
-struct Variable {
-  static constexpr char kLetter = 'x';
+struct Variable : Untraced {
   Value* variable;
   explicit Variable(Value* given) : variable(given) {}
   auto arguments() { return std::tuple(variable); }
-  unsigned trace() { return static_cast<unsigned>(reinterpret_cast<uintptr_t>(variable)); }
 };
 using Ref = Variable<double>;
 
+// A Boolean that the row's function sets: false until then.
+struct OutTruth : Variable<bool> {
+  explicit OutTruth(bool* given) : Variable(given) { *given = false; }
+};
+
 // An Integer that the engine fills: 0 until then, also when the call fails before.
-class Out {
+class Out : public Untraced {
  public:
-  static constexpr char kLetter = 'd';
   explicit Out(intptr_t* variable) : variable_(variable) { *variable = 0; }
   Out(const Out&) = delete;
   ~Out() { *variable_ = value_; }
   auto arguments() { return std::tuple(&value_); }
-  int trace() { return value_; }
 
  private:
   intptr_t* variable_;
@@ -249,9 +239,8 @@ class Out {
 // A String or an object that the row's function sets through a StringRef* or an ObjectRef*: nil until then,
 // also when the call fails before.
 template <typename Reference, typename Target>
-class OutReference {
+class OutReference : public Untraced {
  public:
-  static constexpr char kLetter = 'x';
   explicit OutReference(Target** variable) : variable_(variable) {
     Reference::adopt(std::exchange(*variable, nullptr));
   }
@@ -259,7 +248,6 @@ class OutReference {
   // One variable may have been given for two parameters.
   ~OutReference() { Reference::adopt(std::exchange(*variable_, value_.release())); }
   auto arguments() { return std::tuple(&value_); }
-  unsigned trace() { return 0; }
 
  private:
   Target** variable_;

@@ -47,7 +47,7 @@ class EventTable {
     const auto function = handler<Name>(object);
     if (!function) return Result();
     const ObjectRef running(object);
-    return function(object, pass(values)...);
+    return function(object, toNative(values)...);
   }
 
  private:
@@ -60,12 +60,6 @@ class EventTable {
     }
     static constexpr Declaration declaration() { return parseDeclaration(Declarations[index()]); }
   };
-  static HostString* pass(const StringRef& string) { return string.get(); }
-  static HostObject* pass(const ObjectRef& object) { return object.get(); }
-  template <typename Number>
-  static Number pass(const Number& number) {
-    return number;
-  }
 };
 
 using MainEvents = EventTable<kMainEvents>;

@@ -12,15 +12,19 @@
 //
 // To add a method: write its operation, then add a row to the array of its area (methods/*.cpp). Where the
 // engine function's form differs from the rule, write a small function object in that file that takes the
-// instance first and name it in the row. To add an area: write methods/AREA.cpp with its array, declare the
+// instance first and name it in the row; it gives strings and objects as StringRef and ObjectRef.
+// To add an area: write methods/AREA.cpp with its array, declare the
 // array below and put it into its place in registration.cpp.
 #pragma once
 
 #include <new>
 #include <span>
 #include <tuple>
+#include <type_traits>
+#include <utility>
 
 #include "foundation/errors.h"
+#include "plugin/boundary.h"
 #include "plugin/classes/main_class.h"
 #include "plugin/conversions.h"
 #include "plugin/native_type.h"
@@ -82,27 +86,49 @@ constexpr auto named(const TraceLine<Size, FormatSize>& line, const char (&name)
   plugin::Method<declaration, function, plugin::named(trace, #function) __VA_OPT__(, ) __VA_ARGS__>
 
 // Engine results as script values: new strings and objects pass to the host.
-inline HostString* newText(const char* text) { return BuildHostString(text, kASCII).release(); }
-inline HostString* newText(std::string_view text) {
-  return BuildHostString(text.data(), text.size(), kASCII).release();
-}
-inline HostString* newText(std::span<const uint8_t> bytes) {
-  return BuildHostString(reinterpret_cast<const char*>(bytes.data()), bytes.size(), kBytes).release();
-}
+inline HostString* newText(const char* text) { return engineText(text).release(); }
 inline HostString* newText(const char16_t* text) { return BuildHostStringUTF16(text).release(); }
-inline HostString* newText(HostString* made) { return made; }
-
-template <typename Result, typename Value>
-Result scriptResult(Value value, Kind kind) {
-  if constexpr (std::is_same_v<Result, HostString*>)
-    return newText(value);
-  else if constexpr (std::is_same_v<Result, HostObject*>)
-    return value;
-  else if constexpr (std::is_same_v<Result, intptr_t> && sizeof(Value) == sizeof(int32_t))
-    return static_cast<int32_t>(value);  // signed, as the constants are
-  else if constexpr (!std::is_void_v<Result>)
-    return kind == Kind::boolean ? value != 0 : value;
+inline HostString* newText(std::span<const uint8_t> bytes) {
+  return BuildHostString(bytes.data(), bytes.size(), kBytes).release();
 }
+inline HostString* newText(StringRef made) { return made.release(); }
+
+template <typename Result, Kind kind, typename Value>
+Result scriptResult(Value value) {
+  if constexpr (kind == Kind::string)
+    return newText(std::move(value));
+  else if constexpr (kind == Kind::object)
+    return value.release();
+  else if constexpr (kind == Kind::boolean)
+    return value > Value();  // the code of an error must not pass for true
+  else if constexpr (kind == Kind::integer && sizeof(Value) == sizeof(int32_t))
+    return static_cast<int32_t>(value);  // signed, as the constants are
+  else
+    return value;
+}
+
+// What a row's function receives first. Most take it as the instance; those that hand callbacks to the engine
+// need the object as well.
+struct Caller {
+  IPDF* engine;
+  HostObject* object;
+  operator IPDF*() const { return engine; }
+};
+
+// A row's function for an operation that fills a record, its last argument: the object that `Make` makes of
+// it, or nil.
+template <auto Get, auto Make>
+struct ObjectFrom;
+template <auto Get, typename Record, ObjectRef (*Make)(const Record&)>
+struct ObjectFrom<Get, Make> {
+  ObjectRef operator()(IPDF* pdf, auto... arguments) const {
+    Record record{};
+    if constexpr (requires { record.StructSize; }) record.StructSize = sizeof(Record);
+    return Get(pdf, arguments..., &record) > 0 ? Make(record) : ObjectRef();
+  }
+};
+template <auto Get, auto Make>
+constexpr ObjectFrom<Get, Make> objectFrom;
 
 // The parameters that a row names no conversion for.
 constexpr bool isNumber(const Parameter& parameter) {
@@ -121,7 +147,8 @@ template <size_t Size>
 constexpr bool formatFits(FixedString<Size> format, std::string_view letters) {
   for (size_t i = 0; i < Size; ++i) {
     if (format.text[i] != '%') continue;
-    if (letters.empty() || format.text[i + 1] != letters[0]) return false;
+    const bool isAddress = format.text[i + 1] == 'z' && format.text[i + 2] == 'x';
+    if (letters.empty() || letters[0] != (isAddress ? 'z' : format.text[i + 1])) return false;
     letters.remove_prefix(1);
   }
   return true;
@@ -179,6 +206,8 @@ class Method {
         return fail(object, Vidudi::kOutOfMemory);
       } catch (const RefusedArgument&) {
         return fail(object, Vidudi::kInvalidValue);
+      } catch (...) {
+        return fail(object, Vidudi::kUnknownError);
       }
     }
   };
@@ -196,7 +225,7 @@ class Method {
     static_assert(formatFits(Line.format, kLetters), "the trace line prints a value of another type");
     const auto trace = [&] {
       if (!Line.format.text[0] || !pdfData(object).trace) return;
-      TraceWrite(pdfData(object).trace, Line.format.text, Line.name.text, converted.trace()...);
+      TraceRow(pdfData(object).trace, Line.format.text, Line.name.text, converted.trace()...);
     };
 
     constexpr bool tracesLate = printsText(Line.format);
@@ -207,29 +236,43 @@ class Method {
       return Result();
     }
     if (tracesLate) trace();
-    return std::apply([&](auto... arguments) { return callEngine(engine, arguments...); },
-                      std::tuple_cat(converted.arguments()...));
+    return std::apply(
+        [&](auto... arguments) {
+          return callEngine({engine, object}, arguments...);
+        },
+        std::tuple_cat(converted.arguments()...));
   }
 
   template <typename... Arguments>
-  static Result callEngine(IPDF* engine, Arguments... arguments) {
-    constexpr bool fits = std::is_invocable_v<decltype(Engine), IPDF*, Arguments...>;
+  static Result callEngine(Caller caller, Arguments... arguments) {
+    constexpr bool fits = std::is_invocable_v<decltype(Engine), Caller, Arguments...>;
     static_assert(fits,
                   "the engine function does not take these Arguments, which the declaration and the row's "
                   "conversions give");
     if constexpr (fits && std::is_void_v<Result>)
-      Engine(engine, arguments...);
+      Engine(caller, arguments...);
     else if constexpr (fits)
-      return scriptResult<Result>(Engine(engine, arguments...), Types::kDeclaration.result.kind);
+      return scriptResult<Result, nativeKindOf(Types::kDeclaration.result)>(Engine(caller, arguments...));
   }
 };
 
 // A row for a function that is written by hand: a shared method, or a method of a record class. Its type must
 // be that of the declaration, for a method with the object first.
-#define SHARED(declaration, ...) plugin::handWritten<declaration>(+__VA_ARGS__)
-#define FUNCTION(declaration, ...) plugin::handWritten<declaration, plugin::HostObject*>(+__VA_ARGS__)
-template <FixedString Text, typename... First>
-MethodDefinition handWritten(typename Native<DeclaredBy<Text>>::template Pointer<First...> function) {
+#define SHARED(declaration, ...) plugin::handWritten<declaration>([] { return +__VA_ARGS__; })
+#define FUNCTION(declaration, ...) \
+  plugin::handWritten<declaration, plugin::HostObject*>([] { return +__VA_ARGS__; })
+
+template <typename Give, typename Result, typename... Arguments>
+Result runContained(Arguments... arguments) {
+  return contained([&] { return Give()()(arguments...); });
+}
+
+// The function comes from `give`, whose type stands for it at compile time.
+template <FixedString Text, typename... First, typename Give>
+MethodDefinition handWritten(Give give) {
+  using Pointer = typename Native<DeclaredBy<Text>>::template Pointer<First...>;
+  static_assert(std::is_same_v<decltype(give()), Pointer>, "the function is not of the declared type");
+  const Pointer function = &runContained<Give>;
   return {.function = native(function), .declaration = Text.text};
 }
 

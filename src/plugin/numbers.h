@@ -14,4 +14,7 @@ constexpr int32_t toInt32(int64_t value) {
   return static_cast<int32_t>(std::max<int64_t>(value, std::numeric_limits<int32_t>::min()));
 }
 
+// Of a Boolean only the low byte counts.
+constexpr bool isTrue(uint32_t word) { return (word & 0xFF) != 0; }
+
 }  // namespace plugin

@@ -2,8 +2,16 @@
 
 #include <vector>
 
+#include "plugin/boundary.h"
+#include "plugin/classes/color_classes.h"
+#include "plugin/classes/content_classes.h"
+#include "plugin/classes/document_classes.h"
+#include "plugin/classes/field_classes.h"
 #include "plugin/classes/font_classes.h"
+#include "plugin/classes/interactive_classes.h"
 #include "plugin/classes/main_class.h"
+#include "plugin/classes/parse_interface.h"
+#include "plugin/classes/signature_class.h"
 #include "plugin/classes/value_classes.h"
 #include "plugin/constants.h"
 #include "plugin/method_table.h"
@@ -12,28 +20,6 @@
 namespace plugin {
 
 double hostVersion = 0.0;
-
-// Each is defined with its area in plugin/classes.
-[[gnu::weak]] extern ClassDefinition printSettingsClass;
-[[gnu::weak]] extern ClassDefinition namedDestClass;
-[[gnu::weak]] extern ClassDefinition bookmarkClass;
-[[gnu::weak]] extern ClassDefinition annotationClass;
-[[gnu::weak]] extern ClassDefinition annotationExClass;
-[[gnu::weak]] extern ClassDefinition fileSpecClass;
-[[gnu::weak]] extern ClassDefinition extGStateClass;
-[[gnu::weak]] extern ClassDefinition extGState2Class;
-[[gnu::weak]] extern ClassDefinition choiceValueClass;
-[[gnu::weak]] extern ClassDefinition imageClass;
-[[gnu::weak]] extern ClassDefinition stackClass;
-[[gnu::weak]] extern ClassDefinition textRecordAClass;
-[[gnu::weak]] extern ClassDefinition textRecordWClass;
-[[gnu::weak]] extern ClassDefinition colorSpaceClass;
-[[gnu::weak]] extern ClassDefinition deviceNAttributesClass;
-[[gnu::weak]] extern ClassDefinition fieldClass;
-[[gnu::weak]] extern ClassDefinition fieldExClass;
-[[gnu::weak]] extern ClassDefinition parseInterfaceClass;
-[[gnu::weak]] extern ClassDefinition pageLabelClass;
-[[gnu::weak]] extern ClassDefinition sigParmsClass;
 
 namespace {
 
@@ -115,7 +101,7 @@ void PluginEntry() {
                                       &parseInterfaceClass,
                                       &pageLabelClass,
                                       &sigParmsClass})
-    if (definition) RegisterClassDefinition(*definition);
+    RegisterClassDefinition(*definition);
 }
 
 }  // namespace plugin
@@ -124,5 +110,5 @@ extern "C" __attribute__((visibility("default"))) void REALPluginMain(plugin::Re
   plugin::resolver = resolver;
   plugin::RegisterPluginVersion(9);
   plugin::hostVersion = plugin::REALGetRBVersion();
-  plugin::PluginEntry();
+  plugin::contained(&plugin::PluginEntry);
 }

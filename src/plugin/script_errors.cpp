@@ -4,6 +4,8 @@
 #include <string>
 
 #include "document/error_reporter.h"
+#include "foundation/text/utf8.h"
+#include "plugin/boundary.h"
 #include "plugin/classes/main_class.h"
 #include "plugin/events.h"
 #include "plugin/numbers.h"
@@ -12,12 +14,23 @@ namespace plugin {
 
 namespace {
 
-void setMessage(const ObjectRef& exception, const std::string& message) {
-  const StringRef text = BuildHostString(message.data(), message.size(), kASCII);
-  REALSetPropValueString(exception.get(), "Message", text.get());
+// Without memory for its message, the exception is raised without one.
+template <typename Message>
+void raiseException(const char* className, Message message) {
+  const ObjectRef exception = contained([&] { return ObjectRef::adopt(PluginNewInstance(className)); });
+  if (!exception) return;
+  contained([&] { REALSetPropValueString(exception.get(), "Message", message().get()); });
+  RuntimeRaiseException(exception.get());
 }
 
 }  // namespace
+
+StringRef messageText(const char* message) {
+  StringRef text = engineText(message);
+  const bool namesFile = text && text.get()->encoding != kASCII && DEDIRO::UTF8ToUnicode(message);
+  if (namesFile) REALSetStringEncoding(text.get(), kUTF8);
+  return text;
+}
 
 int32_t MyTErrorProc(const void* data, int32_t number, const char* message, int32_t type) {
   HostObject* object = scriptObject(data);
@@ -25,8 +38,10 @@ int32_t MyTErrorProc(const void* data, int32_t number, const char* message, int3
   const PDFData& pdf = pdfData(object);
   TraceWrite(pdf.trace, "%s with ErrCode: %d, ErrMessage: %s ErrType: %d\n", "MyTErrorProc", number,
              message ? message : "", type);
-  if (pdf.RaiseErrorEvent)
-    return toInt32(MainEvents::raise<"Error">(object, number, BuildHostString(message, kASCII), type));
+  if (pdf.RaiseErrorEvent) {
+    const StringRef text = contained([&] { return messageText(message); });
+    return toInt32(MainEvents::raise<"Error">(object, number, text, type));
+  }
   if (pdf.RaiseException) RaiseErrorException(object, number, message, type);
   return 0;
 }
@@ -36,20 +51,19 @@ void ReportOwnError(HostObject* object, std::string_view method, int32_t code) {
   method.copy(name, sizeof name - 1);
   Vidudi::ErrorState state;
   bool stop = false;
-  Vidudi::reportError(state, &MyTErrorProc, object, Vidudi::ErrorReport(code), name, stop);
+  contained(
+      [&] { Vidudi::reportError(state, &MyTErrorProc, object, Vidudi::ErrorReport(code), name, stop); });
 }
 
 void RaiseErrorException(HostObject* object, int32_t number, const char* message, int32_t type) {
   if (!message) message = "";
   TraceWrite(pdfData(object).trace, "%s with ErrCode: %d, ErrType: %d and ErrMessage: %s\n",
              "RaiseErrorException", number, type, message);
-  const ObjectRef exception = ObjectRef::adopt(PluginNewInstance("VidudiErrorExceptionVeva"));
-  if (!exception) return;
   char start[40];
   std::snprintf(start, sizeof(start), "Error %08X of type %08X: ", static_cast<uint32_t>(number),
                 static_cast<uint32_t>(type));
-  setMessage(exception, std::string(start) + message);
-  RuntimeRaiseException(exception.get());
+  raiseException("VidudiErrorExceptionVeva",
+                 [&] { return messageText((std::string(start) + message).c_str()); });
 }
 
 void RaiseNotInitializedFunction(HostObject* object) {
@@ -58,10 +72,7 @@ void RaiseNotInitializedFunction(HostObject* object) {
 }
 
 void RaiseHostException(const char* className, const char* message) {
-  const ObjectRef exception = ObjectRef::adopt(PluginNewInstance(className));
-  if (!exception) return;
-  setMessage(exception, message ? message : "");
-  RuntimeRaiseException(exception.get());
+  raiseException(className, [&] { return engineText(message); });
 }
 
 }  // namespace plugin

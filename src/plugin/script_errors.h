@@ -1,14 +1,18 @@
 // How failures reach the script: as the event Error or as an exception.
 //
 // Raising an exception does not leave the calling function: that returns its failure value, and the host
-// delivers the exception when the method returns.
+// delivers the exception when the method returns. Raising and reporting never throw.
 #pragma once
 
 #include <string_view>
 
 #include "plugin/host_interface.h"
+#include "plugin/script_values.h"
 
 namespace plugin {
+
+// A message of the engine as a string. The paths that it may name are UTF-8.
+StringRef messageText(const char* message);
 
 // The engine's error callback, with the script object as user data. A result other than 0, from the script's
 // handler, stops the engine.

@@ -3,11 +3,21 @@
 #include <algorithm>
 #include <cstring>
 
+#include "foundation/text/encoding.h"
+
 namespace plugin {
 
-StringRef BuildHostString(const char* bytes, size_t length, Encoding encoding) {
+namespace {
+
+bool isAscii(std::string_view text) {
+  return std::ranges::all_of(text, [](char byte) { return static_cast<uint8_t>(byte) < 0x80; });
+}
+
+}  // namespace
+
+StringRef BuildHostString(const void* bytes, size_t length, Encoding encoding) {
   if (!bytes || length == 0) return {};
-  StringRef built = StringRef::adopt(REALBuildString(bytes, length));
+  StringRef built = StringRef::adopt(REALBuildString(static_cast<const char*>(bytes), length));
   if (!built) return {};
   REALSetStringEncoding(built.get(), encoding);
   const bool isWide = encoding == kUTF16 || encoding == kUTF32;
@@ -19,11 +29,32 @@ StringRef BuildHostString(const char* text, Encoding encoding) {
 }
 
 StringRef BuildHostStringUTF16(std::u16string_view text) {
-  return BuildHostString(reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t), kUTF16);
+  const std::string bytes = DEDIRO::UnicodeToUTF8(text);
+  return BuildHostString(bytes.data(), bytes.size(), kUTF8);
 }
 
 StringRef BuildHostStringUTF16(const char16_t* text) {
   return text ? BuildHostStringUTF16(std::u16string_view(text)) : StringRef();
+}
+
+StringRef engineText(const char* text, Encoding tag) {
+  return text ? sizedText(text, std::strlen(text), false, tag) : StringRef();
+}
+
+StringRef flaggedText(const void* text, bool isUnicode, Encoding tag) {
+  if (isUnicode) return BuildHostStringUTF16(static_cast<const char16_t*>(text));
+  return engineText(static_cast<const char*>(text), tag);
+}
+
+StringRef sizedText(const void* text, size_t length, bool isUnicode, Encoding tag) {
+  if (!text) return {};
+  if (isUnicode) return BuildHostStringUTF16({static_cast<const char16_t*>(text), length});
+  if (tag == kASCII && !isAscii({static_cast<const char*>(text), length})) tag = kWindowsLatin1;
+  return BuildHostString(text, length, tag);
+}
+
+StringRef eitherText(const char* ansi, const char16_t* unicode, Encoding tag) {
+  return unicode ? BuildHostStringUTF16(unicode) : engineText(ansi, tag);
 }
 
 ObjectRef BytesToMemoryBlock(std::span<const uint8_t> bytes) {
@@ -35,13 +66,24 @@ ObjectRef BytesToMemoryBlock(std::span<const uint8_t> bytes) {
   return block;
 }
 
+// Such a text, as most are, is the same in all 8-bit forms and needs no conversion by the host.
+bool StringArg::isPlainAscii() const {
+  if (!string_) return true;
+  const uint32_t encoding = string_.get()->encoding;
+  const bool extendsAscii =
+      encoding == kUTF8 || encoding == kASCII || encoding == kWindowsLatin1 || encoding == kMacRoman;
+  return extendsAscii && isAscii({string_.bytes(), string_.length()});
+}
+
 const StringRef& StringArg::converted(std::optional<StringRef>& form, Encoding encoding) {
-  if (!form) form = StringRef::adopt(string_ ? REALConvertString(string_.get(), encoding) : nullptr);
-  return *form;
+  if (form) return *form;
+  if (isPlainAscii()) return string_;
+  return form.emplace(StringRef::adopt(REALConvertString(string_.get(), encoding)));
 }
 
 const char16_t* StringArg::GetUTF16() {
   if (utf16_) return utf16_->c_str();
+  if (isPlainAscii()) return utf16_.emplace(string_.bytes(), string_.bytes() + string_.length()).c_str();
   std::optional<StringRef> wide;
   const StringRef& text = converted(wide, kUTF16);
   utf16_.emplace(text.length() / sizeof(char16_t), u'\0');
@@ -57,17 +99,11 @@ size_t StringArg::GetUTF16Length() {
 }
 
 bool StringArg::IsAsciiText() const {
-  if (!string_) return true;
-  const uint32_t encoding = string_.get()->encoding;
-  if (encoding == kWindowsLatin1 || encoding == kASCII) return true;
-  if (encoding != kMacRoman && encoding != kUTF8) return false;
-  const std::string_view text(string_.bytes(), string_.length());
-  return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<uint8_t>(c) < 0x80; });
+  return isPlainAscii() || string_.get()->encoding == kWindowsLatin1 || string_.get()->encoding == kASCII;
 }
 
 ArrayArg::ArrayArg(HostObject* array)
-    : array_(array),
-      count_(array ? static_cast<size_t>(std::max<intptr_t>(RuntimeUBound(array) + 1, 0)) : 0) {}
+    : array_(array), count_(static_cast<size_t>(std::max<intptr_t>(elementCount(array), 0))) {}
 
 template <typename Code>
 const Code* ArrayArg::codes(std::vector<Code>& codes) {
@@ -82,15 +118,6 @@ const Code* ArrayArg::codes(std::vector<Code>& codes) {
 template const char* ArrayArg::codes(std::vector<char>&);
 template const char16_t* ArrayArg::codes(std::vector<char16_t>&);
 
-namespace {
-
-std::string utf8(std::u16string_view text) {
-  const StringRef converted = BuildHostStringUTF16(text);
-  return {converted.bytes(), converted.length()};
-}
-
-}  // namespace
-
 // Names go to the file system as they are: it compares them byte by byte, so that a decomposed form would be
 // another file.
 std::string FolderItemToPath(HostObject* item) {
@@ -100,7 +127,7 @@ std::string FolderItemToPath(HostObject* item) {
   HostFileName leaf = {};
   if (!REALFSRefFromFolderItem(item, &reference, &leaf) || leaf.length == 0) return {};
   const std::string folder = reference.path;
-  return (folder.ends_with('/') ? folder : folder + '/') + utf8({leaf.units, leaf.length});
+  return (folder.ends_with('/') ? folder : folder + '/') + DEDIRO::UnicodeToUTF8({leaf.units, leaf.length});
 }
 
 }  // namespace plugin

@@ -76,13 +76,55 @@ class StringRef {
   HostString* string_ = nullptr;
 };
 
+// A value as the host takes it for an argument; it stays the caller's.
+inline HostString* toNative(const StringRef& string) { return string.get(); }
+inline HostObject* toNative(const ObjectRef& object) { return object.get(); }
+template <typename Number>
+Number toNative(const Number& number) {
+  return number;
+}
+
+// The data of an object of that class.
+template <typename Data>
+Data& instanceData(HostObject* object, const ClassDefinition& definition) {
+  return *reinterpret_cast<Data*>(reinterpret_cast<char*>(object) + definition.dataOffset);
+}
+
+// Nil when the host cannot make it.
+inline ObjectRef newObject(const ClassDefinition& definition) {
+  return ObjectRef::adopt(PluginNewInstance(definition.name));
+}
+
 // New host strings; nil for no text. The script receives wide text as UTF-8.
-StringRef BuildHostString(const char* bytes, size_t length, Encoding encoding);
+StringRef BuildHostString(const void* bytes, size_t length, Encoding encoding);
 StringRef BuildHostString(const char* text, Encoding encoding);
 StringRef BuildHostStringUTF16(const char16_t* text);
 StringRef BuildHostStringUTF16(std::u16string_view text);
 
+// The forms in which the engine gives texts: 8-bit, with a flag that says UTF-16, with a length as well, or
+// as a pair of which one is set. `tag` is that of 8-bit text. A text that is not ASCII is never tagged so,
+// for the script would lose its accents: it is Windows Latin-1, as all 8-bit text of the engine.
+StringRef engineText(const char* text, Encoding tag = kASCII);
+StringRef flaggedText(const void* text, bool isUnicode, Encoding tag = kASCII);
+StringRef sizedText(const void* text, size_t length, bool isUnicode, Encoding tag = kASCII);
+StringRef eitherText(const char* ansi, const char16_t* unicode, Encoding tag = kASCII);
+
 ObjectRef BytesToMemoryBlock(std::span<const uint8_t> bytes);
+
+// 0 for nil.
+inline intptr_t elementCount(HostObject* array) { return array ? RuntimeUBound(array) + 1 : 0; }
+
+// A new array of `count` elements, which `elementAt(index)` gives in the native type of `type`.
+template <typename ElementAt>
+ObjectRef newArray(ElementType type, size_t count, ElementAt elementAt) {
+  ObjectRef array = ObjectRef::adopt(RuntimeArrayCreateSingleDimBoundedArray(type, -1));
+  using Insert = void (*)(HostObject*, intptr_t, decltype(toNative(elementAt(0))));
+  const auto insert =
+      array ? reinterpret_cast<Insert>(RuntimeArrayDirectGetInsertProc(array.get())) : nullptr;
+  for (size_t i = 0; insert && i < count; ++i)
+    insert(array.get(), static_cast<intptr_t>(i), toNative(elementAt(i)));
+  return array;
+}
 
 class StringArg {
  public:
@@ -104,6 +146,7 @@ class StringArg {
   bool IsAsciiText() const;
 
  private:
+  bool isPlainAscii() const;
   const StringRef& converted(std::optional<StringRef>& form, Encoding encoding);
 
   StringRef string_;

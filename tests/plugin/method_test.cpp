@@ -41,6 +41,8 @@ constexpr auto takeMemory = [](IPDF*, MemoryView view, uint32_t count) {
 constexpr auto giveWide = [](IPDF*) -> const char16_t* { return u"Zoë"; };
 constexpr auto giveNothing = [](IPDF*) -> const char* { return nullptr; };
 constexpr auto giveColor = [](IPDF*) { return 0xFFFFFFF1u; };
+constexpr auto giveCode = [](IPDF*) { return Vidudi::kNoOpenPage; };
+constexpr auto giveAccents = [](IPDF*) { return "Zo\xEB"; };
 constexpr auto runOut = [](IPDF*) -> int32_t { throw std::bad_alloc(); };
 
 const MethodDefinition rows[] = {
@@ -50,7 +52,7 @@ const MethodDefinition rows[] = {
     METHOD("AnsiN(text as string) as boolean", takeTextN, Silent, AnsiN),
     METHOD("AnsiOrNull(text as string) as boolean", takeText, Silent, AnsiOrNull),
     METHOD("Utf8(text as string) as boolean", takeText, Silent, Utf8),
-    METHOD("MacRoman(text as string) as boolean", takeText, Silent, MacRoman),
+    METHOD("MacRoman(text as string) as boolean", takeText, Silent, DocumentPassword),
     METHOD("DirectN(text as string) as boolean", takeTextN, Silent, DirectN),
     METHOD("Utf16N(text as string) as boolean", takeWideN, Silent, Utf16N),
     METHOD("Codes(codes() as integer) as boolean", takeWideN, Silent, Codes16N),
@@ -62,6 +64,9 @@ const MethodDefinition rows[] = {
     METHOD("Nothing as string", giveNothing, Silent),
     METHOD("Color as integer", giveColor, Silent),
     METHOD("RunOut as boolean", runOut, Silent),
+    METHOD("Code as boolean", giveCode, Silent),
+    METHOD("Accents as string", giveAccents, Silent),
+    FUNCTION("ByHand as integer", [](HostObject*) -> intptr_t { throw std::bad_alloc(); }),
 };
 
 // VaveraZuri with other methods; the second class is one whose engine could not be created.
@@ -148,7 +153,17 @@ TEST_F(Method, convertsResults) {
   EXPECT_EQ(object.call("Wide").encoding(), kUTF8);
   EXPECT_EQ(object.call("Nothing"), Value());
   EXPECT_EQ(object.call("Color"), host.constant("VaveraZuri", "kNO_COLOR"));
+  EXPECT_EQ(object.call("Code"), false);
+  EXPECT_EQ(object.call("Accents"), "Zoë");
 }
+
+TEST_F(Method, refusesPasswordsThatWouldLoseLetters) {
+  EXPECT_THROW(object.call("MacRoman", "пароль"), script::Exception);
+  EXPECT_THROW(object.call("MacRoman", std::string("\0secret", 7)), script::Exception);
+  EXPECT_EQ(sent("MacRoman", {"why?"}), "why?");
+}
+
+TEST_F(Method, letsNoExceptionOut) { EXPECT_EQ(object.call("ByHand"), 0); }
 
 TEST_F(Method, reportsExhaustedMemory) {
   try {

@@ -1,13 +1,16 @@
 #include "plugin/classes/content_classes.h"
 
+#include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
-#include "plugin/classes/main_class.h"
+#include "plugin/classes/record_class.h"
 #include "plugin/method_table.h"
 
 namespace plugin {
 
+using Vidudi::TPDFExtGState2;
 using Vidudi::TPDFImage;
 using Vidudi::TPDFStack;
 using Vidudi::TTextRecordA;
@@ -15,121 +18,64 @@ using Vidudi::TTextRecordW;
 
 namespace {
 
-constexpr const char* kNoRecord = "Handle is nil.";
-
-// A member of a record as the script's type.
-template <typename Script, typename Value>
-Script toScript(const Value& value) {
-  if constexpr (std::is_same_v<Value, DEDIRO::Matrix>)
-    return makeMatrixObject(value).release();
-  else if constexpr (std::is_pointer_v<Value>)
-    return reinterpret_cast<intptr_t>(value);
-  else if constexpr (std::is_same_v<Value, uint32_t>)
-    return static_cast<int32_t>(value);  // signed, as the constants are
-  else
-    return static_cast<Script>(value);
-}
-
-// Properties over a record that `find` gives, or raises the lack of.
-template <auto find, auto member, typename Script>
-Script get(HostObject* object) {
-  const auto* record = find(object);
-  return record ? toScript<Script>(record->*member) : Script();
-}
-template <auto find, auto member, typename Script>
-void set(HostObject* object, intptr_t, Script value) {
-  auto* record = find(object);
-  if (!record) return;
-  using Member = std::remove_reference_t<decltype(record->*member)>;
-  if constexpr (std::is_same_v<Member, bool>)
-    record->*member = Truth(value).value;
-  else
-    record->*member = static_cast<Member>(toInt32(value));
-}
-
-// The native types of the declared ones.
-using Integer = intptr_t;
-using Boolean = uint32_t;
-using Double = double;
-using Single = float;
-using VidudiMatrixVeva = HostObject*;
-
-HostString* newBytes(const void* bytes, size_t size, Encoding encoding = kBytes) {
-  return BuildHostString(static_cast<const char*>(bytes), size, encoding).release();
-}
-
 // ---- VidudiPDFStackVeva
 
-struct KeptStack {
-  TPDFStack record;
-  std::string text;
+// The engine works on the record. Between its calls, the record's pointers lead to these copies.
+struct Stack : TPDFStack {
+  static constexpr ClassDefinition& kClass = stackClass;
+  std::string codes;
   std::u16string characters;
-  std::vector<TTextRecordA> rawKerning;
-  std::vector<TTextRecordW> kerning;
+  std::vector<TTextRecordA> rawRecords;
+  std::vector<TTextRecordW> records;
 };
 
-KeptStack*& keptStack(HostObject* object) { return instanceData<KeptStack*>(object, stackClass); }
-
-void StackConstructor(HostObject* object) { keptStack(object) = new (std::nothrow) KeptStack(); }
-void StackDestructor(HostObject* object) { delete std::exchange(keptStack(object), nullptr); }
-
-TPDFStack* findStack(HostObject* object) {
-  TPDFStack* stack = stackOf(object);
-  if (!stack) RaiseNilObjectException(kNoRecord);
-  return stack;
-}
-
 // An empty record where there is none.
-template <auto table>
-auto kerningAt(HostObject* object, intptr_t index) {
-  using Record = typename std::remove_reference_t<decltype(std::declval<KeptStack>().*table)>::value_type;
-  if (!findStack(object)) return Record();
-  const auto& records = keptStack(object)->*table;
-  if (index >= 0 && index < std::ssize(records)) return records[static_cast<size_t>(index)];
-  RaiseOutOfBoundsException("index out of bounds");
-  return Record();
+template <typename Record>
+Record kerningAt(const std::vector<Record>& records, intptr_t index) {
+  const Record* record = elementAt(records, index);
+  return record ? *record : Record();
 }
-constexpr auto rawAt = kerningAt<&KeptStack::rawKerning>;
-constexpr auto decodedAt = kerningAt<&KeptStack::kerning>;
-
-HostString* stackText(HostObject* object) {
-  const TPDFStack* stack = findStack(object);
-  return stack ? newBytes(stack->Text, stack->TextLen) : nullptr;
+TTextRecordA rawAt(HostObject* stack, intptr_t index) {
+  return kerningAt(dataOf<Stack>(stack).rawRecords, index);
+}
+TTextRecordW decodedAt(HostObject* stack, intptr_t index) {
+  return kerningAt(dataOf<Stack>(stack).records, index);
 }
 
-#define STACK(name, type) READ_ONLY(#name, #type, (&get<findStack, &TPDFStack::name, type>))
-#define STACK_SETTING(name, type) \
-  PROPERTY(#name, #type, (&get<findStack, &TPDFStack::name, type>), (&set<findStack, &TPDFStack::name, type>))
+HostString* stackText(HostObject* stack) {
+  const std::string& codes = dataOf<Stack>(stack).codes;
+  return contained([&] { return BuildHostString(codes.data(), codes.size(), kBytes).release(); });
+}
 
 PropertyDefinition stackProperties[] = {
-    STACK(ctm, VidudiMatrixVeva),
-    STACK(tm, VidudiMatrixVeva),
-    STACK(x, Double),
-    STACK(y, Double),
-    STACK(FontSize, Double),
-    STACK(CharSP, Double),
-    STACK(WordSP, Double),
-    STACK(HScale, Double),
-    STACK(TextRise, Double),
-    STACK(Leading, Double),
-    STACK(LineWidth, Double),
-    STACK(DrawMode, Integer),
-    STACK(FillCS, Integer),
-    STACK(StrokeCS, Integer),
-    STACK(FillColor, Integer),
-    STACK(StrokeColor, Integer),
-    STACK(CIDFont, Boolean),
-    STACK(TextLen, Integer),
-    STACK(IFont, Integer),
-    STACK(KerningCount, Integer),
-    STACK(Embedded, Boolean),
-    STACK(TextWidth, Double),
-    STACK(SpaceWidth, Double),
-    STACK_SETTING(ConvColors, Boolean),
-    STACK_SETTING(DestSpace, Integer),
-    STACK_SETTING(DeleteKerningAt, Integer),
+    GET(Stack, ctm, VidudiMatrixVeva),
+    GET(Stack, tm, VidudiMatrixVeva),
+    GET(Stack, x, Double),
+    GET(Stack, y, Double),
+    GET(Stack, FontSize, Double),
+    GET(Stack, CharSP, Double),
+    GET(Stack, WordSP, Double),
+    GET(Stack, HScale, Double),
+    GET(Stack, TextRise, Double),
+    GET(Stack, Leading, Double),
+    GET(Stack, LineWidth, Double),
+    GET(Stack, DrawMode, Integer),
+    GET(Stack, FillCS, Integer),
+    GET(Stack, StrokeCS, Integer),
+    GET(Stack, FillColor, Integer),
+    GET(Stack, StrokeColor, Integer),
+    GET(Stack, CIDFont, Boolean),
+    GET(Stack, TextLen, Integer),
+    GET(Stack, IFont, Integer),
+    GET(Stack, KerningCount, Integer),
+    GET(Stack, Embedded, Boolean),
+    GET(Stack, TextWidth, Double),
+    GET(Stack, SpaceWidth, Double),
+    GET_SET(Stack, ConvColors, Boolean),
+    GET_SET(Stack, DestSpace, Integer),
+    GET_SET(Stack, DeleteKerningAt, Integer),
     READ_ONLY("Text", "String", &stackText),
-    STACK_SETTING(FontFlags, Integer),
+    GET_SET(Stack, FontFlags, Integer),
 };
 
 MethodDefinition stackMethods[] = {
@@ -138,7 +84,7 @@ MethodDefinition stackMethods[] = {
     FUNCTION("RawKernText(index as integer) as string",
              [](HostObject* stack, intptr_t index) {
                const TTextRecordA record = rawAt(stack, index);
-               return newBytes(record.Text, record.Length);
+               return BuildHostString(record.Text, record.Length, kBytes).release();
              }),
     FUNCTION("RawKernLength(index as integer) as integer",
              [](HostObject* stack, intptr_t index) -> intptr_t { return rawAt(stack, index).Length; }),
@@ -157,168 +103,150 @@ MethodDefinition stackMethods[] = {
 
 // Copies the records and their texts, which stand one after another.
 template <typename Record, typename Text>
-void keepRecords(const Record* given, size_t count, std::vector<Record>& records, Text& text) {
-  records.assign(given, given + count);
-  text.clear();
-  for (const Record& record : records) text.append(record.Text, record.Length);
+void keepRecords(std::span<const Record> given, std::vector<Record>& records, Text& text) {
+  for (const Record& record : given) text.append(record.Text, record.Length);
+  records.assign(given.begin(), given.end());
   size_t start = 0;
   for (Record& record : records) record.Text = text.data() + std::exchange(start, start + record.Length);
 }
 
 // ---- VidudiImageVeva
 
-const TPDFImage*& imageRecord(HostObject* object) {
-  return instanceData<const TPDFImage*>(object, imageClass);
-}
+using Image = const TPDFImage;
 
-const TPDFImage* findImage(HostObject* object) {
-  if (!imageRecord(object)) RaiseNilObjectException(kNoRecord);
+Image*& imageRecord(HostObject* object) { return instanceData<Image*>(object, imageClass); }
+
+}  // namespace
+
+template <>
+Image* recordOf<Image>(HostObject* object) {
+  if (!imageRecord(object)) RaiseNilObjectException("Handle is nil.");
   return imageRecord(object);
 }
 
-#define IMAGE(name, type) READ_ONLY(#name, #type, (&get<findImage, &TPDFImage::name, type>))
+namespace {
 
 PropertyDefinition imageProperties[] = {
-    IMAGE(MetadataSize, Integer), IMAGE(NumComponents, Integer), IMAGE(JBIG2GlobalsSize, Integer),
-    IMAGE(BitsPerPixel, Integer), IMAGE(SMaskInData, Integer),   IMAGE(ColorCount, Integer),
-    IMAGE(Width, Integer),        IMAGE(Height, Integer),        IMAGE(ScanLineLength, Integer),
-    IMAGE(BufSize, Integer),      IMAGE(Filter, Integer),        IMAGE(OrgFilter, Integer),
-    IMAGE(Intent, Integer),       IMAGE(ColorSpace, Integer),    IMAGE(MinIsWhite, Boolean),
-    IMAGE(InlineImage, Boolean),  IMAGE(Interpolate, Boolean),   IMAGE(Transparent, Boolean),
-    IMAGE(ResolutionX, Single),   IMAGE(ResolutionY, Single),
+    GET(Image, MetadataSize, Integer),
+    GET(Image, NumComponents, Integer),
+    GET(Image, JBIG2GlobalsSize, Integer),
+    GET(Image, BitsPerPixel, Integer),
+    GET(Image, SMaskInData, Integer),
+    GET(Image, ColorCount, Integer),
+    GET(Image, Width, Integer),
+    GET(Image, Height, Integer),
+    GET(Image, ScanLineLength, Integer),
+    GET(Image, BufSize, Integer),
+    GET(Image, Filter, Integer),
+    GET(Image, OrgFilter, Integer),
+    GET(Image, Intent, Integer),
+    GET(Image, ColorSpace, Integer),
+    GET(Image, MinIsWhite, Boolean),
+    GET(Image, InlineImage, Boolean),
+    GET(Image, Interpolate, Boolean),
+    GET(Image, Transparent, Boolean),
+    GET(Image, ResolutionX, Single),
+    GET(Image, ResolutionY, Single),
 };
 
 MethodDefinition imageMethods[] = {
     FUNCTION("BufferString as string",
              [](HostObject* object) {
-               const TPDFImage* image = findImage(object);
-               return image ? newBytes(image->Buffer, image->BufSize) : nullptr;
+               Image* image = recordOf<Image>(object);
+               return image ? BuildHostString(image->Buffer, image->BufSize, kBytes).release() : nullptr;
              }),
     FUNCTION("BufferMemory as memoryblock",
              [](HostObject* object) {
-               const TPDFImage* image = findImage(object);
+               Image* image = recordOf<Image>(object);
                return image ? BytesToMemoryBlock({image->Buffer, image->BufSize}).release() : nullptr;
              }),
 };
 
 // ---- VidudiTextRecordAVeva and VidudiTextRecordWVeva
 
-struct TextRecordData {
-  HostString* Text;
-  intptr_t Length;
-  float Advance, Width;
+struct TextRecordA : TTextRecordA {
+  static constexpr ClassDefinition& kClass = textRecordAClass;
+  StringRef Text = BuildHostString(TTextRecordA::Text, Length, kWindowsLatin1);
 };
 
-template <ClassDefinition& definition>
-void TextRecordDestructor(HostObject* object) {
-  StringRef::adopt(std::exchange(instanceData<TextRecordData>(object, definition).Text, nullptr));
-}
-
-ObjectRef makeTextRecord(ClassDefinition& definition, StringRef text, uint32_t length, float advance,
-                         float width) {
-  ObjectRef object = ObjectRef::adopt(PluginNewInstance(definition.name));
-  if (object)
-    instanceData<TextRecordData>(object.get(), definition) = {text.release(), length, advance, width};
-  return object;
-}
+struct TextRecordW : TTextRecordW {
+  static constexpr ClassDefinition& kClass = textRecordWClass;
+  StringRef Text = BuildHostStringUTF16({TTextRecordW::Text, Length});
+};
 
 PropertyDefinition textRecordAProperties[] = {
-    FIELD("Length", "Integer", TextRecordData, Length),
-    FIELD("Text", "String", TextRecordData, Text),
-    READ_ONLY_FIELD("Advance", "Single", TextRecordData, Advance),
+    GET_SET(TextRecordA, Length, Integer),
+    GET_SET(TextRecordA, Text, String),
+    GET(TextRecordA, Advance, Single),
 };
 PropertyDefinition textRecordWProperties[] = {
-    FIELD("Length", "Integer", TextRecordData, Length),
-    FIELD("Text", "String", TextRecordData, Text),
-    READ_ONLY_FIELD("Advance", "Single", TextRecordData, Advance),
-    READ_ONLY_FIELD("Width", "Single", TextRecordData, Width),
+    GET_SET(TextRecordW, Length, Integer),
+    GET_SET(TextRecordW, Text, String),
+    GET(TextRecordW, Advance, Single),
+    GET(TextRecordW, Width, Single),
 };
 
 // ---- VidudiExtGState2Veva
 
-struct ExtGState2Data {
-  intptr_t AlphaIsShape, AutoStrokeAdjust, BlackGen, BlackGen2, BlendModeCount, Halftone, OverPrintFill;
-  intptr_t OverPrintStroke, OverPrintMode, RenderingIntent, SoftMask, TextKnockout;
-  float FillAlpha, FlatnessTol, SmoothnessTol, StrokeAlpha;
-  std::vector<int32_t>* blendModes;  // null for an object that the script made
+struct ExtGState2 : TPDFExtGState2 {
+  static constexpr ClassDefinition& kClass = extGState2Class;
+  std::vector<int32_t> BlendModes = copyOf(TPDFExtGState2::BlendModes, BlendModeCount);
 };
-
-ExtGState2Data& stateData(HostObject* object) {
-  return instanceData<ExtGState2Data>(object, extGState2Class);
-}
-
-void ExtGState2Destructor(HostObject* object) { delete std::exchange(stateData(object).blendModes, nullptr); }
 
 // The script can write the count, so the table has the last word.
 intptr_t blendModeAt(HostObject* object, intptr_t index) {
-  const ExtGState2Data& state = stateData(object);
-  if (!state.blendModes || index < 0 ||
-      index >= std::min(state.BlendModeCount, std::ssize(*state.blendModes))) {
-    return 0;
-  }
-  return (*state.blendModes)[static_cast<size_t>(index)];
+  const ExtGState2& state = dataOf<ExtGState2>(object);
+  const bool isInside = index >= 0 && index < state.BlendModeCount && index < std::ssize(state.BlendModes);
+  return isInside ? state.BlendModes[static_cast<size_t>(index)] : 0;
 }
 
-#define STATE(name, type) FIELD(#name, #type, ExtGState2Data, name)
-
 PropertyDefinition extGState2Properties[] = {
-    STATE(AlphaIsShape, Integer),    STATE(AutoStrokeAdjust, Integer), STATE(BlackGen, Integer),
-    STATE(BlackGen2, Integer),       STATE(BlendModeCount, Integer),   STATE(FillAlpha, Single),
-    STATE(FlatnessTol, Single),      STATE(Halftone, Integer),         STATE(OverPrintFill, Integer),
-    STATE(OverPrintStroke, Integer), STATE(OverPrintMode, Integer),    STATE(RenderingIntent, Integer),
-    STATE(SmoothnessTol, Single),    STATE(SoftMask, Integer),         STATE(StrokeAlpha, Single),
-    STATE(TextKnockout, Integer),
+    GET_SET(ExtGState2, AlphaIsShape, Integer),   GET_SET(ExtGState2, AutoStrokeAdjust, Integer),
+    GET_SET(ExtGState2, BlackGen, Integer),       GET_SET(ExtGState2, BlackGen2, Integer),
+    GET_SET(ExtGState2, BlendModeCount, Integer), GET_SET(ExtGState2, FillAlpha, Single),
+    GET_SET(ExtGState2, FlatnessTol, Single),     GET_SET(ExtGState2, Halftone, Integer),
+    GET_SET(ExtGState2, OverPrintFill, Integer),  GET_SET(ExtGState2, OverPrintStroke, Integer),
+    GET_SET(ExtGState2, OverPrintMode, Integer),  GET_SET(ExtGState2, RenderingIntent, Integer),
+    GET_SET(ExtGState2, SmoothnessTol, Single),   GET_SET(ExtGState2, SoftMask, Integer),
+    GET_SET(ExtGState2, StrokeAlpha, Single),     GET_SET(ExtGState2, TextKnockout, Integer),
 };
 MethodDefinition extGState2Methods[] = {FUNCTION("BlendMode(index as integer) as integer", &blendModeAt)};
 
 }  // namespace
 
-ClassDefinition stackClass = {.name = "VidudiPDFStackVeva",
-                              .dataSize = sizeof(KeptStack*),
-                              .constructor = &StackConstructor,
-                              .destructor = &StackDestructor,
-                              .properties = stackProperties,
-                              .methods = stackMethods};
+ClassDefinition stackClass = recordClass<Stack>("VidudiPDFStackVeva", stackProperties, stackMethods);
 ClassDefinition imageClass = {.name = "VidudiImageVeva",
-                              .dataSize = sizeof(TPDFImage*),
+                              .dataSize = sizeof(Image*),
                               .properties = imageProperties,
                               .methods = imageMethods};
-ClassDefinition textRecordAClass = {.name = "VidudiTextRecordAVeva",
-                                    .dataSize = sizeof(TextRecordData),
-                                    .destructor = &TextRecordDestructor<textRecordAClass>,
-                                    .properties = textRecordAProperties};
-ClassDefinition textRecordWClass = {.name = "VidudiTextRecordWVeva",
-                                    .dataSize = sizeof(TextRecordData),
-                                    .destructor = &TextRecordDestructor<textRecordWClass>,
-                                    .properties = textRecordWProperties};
-ClassDefinition extGState2Class = {.name = "VidudiExtGState2Veva",
-                                   .dataSize = sizeof(ExtGState2Data),
-                                   .destructor = &ExtGState2Destructor,
-                                   .properties = extGState2Properties,
-                                   .methods = extGState2Methods};
+ClassDefinition textRecordAClass = recordClass<TextRecordA>("VidudiTextRecordAVeva", textRecordAProperties);
+ClassDefinition textRecordWClass = recordClass<TextRecordW>("VidudiTextRecordWVeva", textRecordWProperties);
+ClassDefinition extGState2Class =
+    recordClass<ExtGState2>("VidudiExtGState2Veva", extGState2Properties, extGState2Methods);
 
-TPDFStack* stackOf(HostObject* stack) {
-  return stack && keptStack(stack) ? &keptStack(stack)->record : nullptr;
-}
+TPDFStack* stackOf(HostObject* stack) { return stack ? &dataOf<Stack>(stack) : nullptr; }
 
-void keepStackText(HostObject* stack) {
-  KeptStack& kept = *keptStack(stack);
-  TPDFStack& record = kept.record;
-  if (record.Text == kept.text.data()) return;  // the engine has refused the record
+void keepStackText(HostObject* object, bool isFilled) {
+  Stack& stack = dataOf<Stack>(object);
+  if (stack.Text == stack.codes.data()) return;  // the engine has left the text alone
 
   // Should memory run out, the record must not be left pointing into the engine.
-  const TPDFStack given = record;
-  record.TextLen = record.KerningCount = 0;
-  keepRecords(given.RawKern, given.KerningCount, kept.rawKerning, kept.text);
-  keepRecords(given.Kerning, given.KerningCount, kept.kerning, kept.characters);
-  record = given;
-  record.Text = kept.text.data();
-  record.RawKern = kept.rawKerning.data();
-  record.Kerning = kept.kerning.data();
+  const size_t count = isFilled ? stack.KerningCount : 0;
+  stack.TextLen = stack.KerningCount = 0;
+  stack.rawRecords.clear();
+  stack.records.clear();
+  stack.codes.clear();
+  stack.characters.clear();
+  keepRecords({stack.RawKern, count}, stack.rawRecords, stack.codes);
+  keepRecords({stack.Kerning, count}, stack.records, stack.characters);
+  stack.Text = stack.codes.data();
+  stack.TextLen = static_cast<uint32_t>(stack.codes.size());
+  stack.RawKern = stack.rawRecords.data();
+  stack.Kerning = stack.records.data();
+  stack.KerningCount = static_cast<uint32_t>(count);
 }
 
-LentImage::LentImage(const TPDFImage& record)
-    : object_(ObjectRef::adopt(PluginNewInstance(imageClass.name))) {
+LentImage::LentImage(const TPDFImage& record) : object_(newObject(imageClass)) {
   if (object_) imageRecord(object_.get()) = &record;
 }
 
@@ -328,39 +256,8 @@ LentImage::~LentImage() {
 
 const TPDFImage* imageOf(HostObject* image) { return image ? imageRecord(image) : nullptr; }
 
-ObjectRef makeTextRecordObject(const TTextRecordA& record) {
-  return makeTextRecord(textRecordAClass, BuildHostString(record.Text, record.Length, kWindowsLatin1),
-                        record.Length, record.Advance, 0);
-}
-
-ObjectRef makeTextRecordObject(const TTextRecordW& record) {
-  return makeTextRecord(textRecordWClass, BuildHostStringUTF16({record.Text, record.Length}), record.Length,
-                        record.Advance, record.Width);
-}
-
-ObjectRef makeExtGState2Object(const Vidudi::TPDFExtGState2& state) {
-  ObjectRef object = ObjectRef::adopt(PluginNewInstance(extGState2Class.name));
-  if (!object) return object;
-  stateData(object.get()) = {
-      .AlphaIsShape = state.AlphaIsShape,
-      .AutoStrokeAdjust = state.AutoStrokeAdjust,
-      .BlackGen = toScript<Integer>(state.BlackGen),
-      .BlackGen2 = toScript<Integer>(state.BlackGen2),
-      .BlendModeCount = state.BlendModeCount,
-      .Halftone = toScript<Integer>(state.Halftone),
-      .OverPrintFill = state.OverPrintFill,
-      .OverPrintStroke = state.OverPrintStroke,
-      .OverPrintMode = state.OverPrintMode,
-      .RenderingIntent = state.RenderingIntent,
-      .SoftMask = toScript<Integer>(state.SoftMask),
-      .TextKnockout = state.TextKnockout,
-      .FillAlpha = state.FillAlpha,
-      .FlatnessTol = state.FlatnessTol,
-      .SmoothnessTol = state.SmoothnessTol,
-      .StrokeAlpha = state.StrokeAlpha,
-      .blendModes = new std::vector<int32_t>(state.BlendModes, state.BlendModes + state.BlendModeCount),
-  };
-  return object;
-}
+ObjectRef makeTextRecordObject(const TTextRecordA& record) { return makeObject(TextRecordA{record}); }
+ObjectRef makeTextRecordObject(const TTextRecordW& record) { return makeObject(TextRecordW{record}); }
+ObjectRef makeExtGState2Object(const TPDFExtGState2& state) { return makeObject(ExtGState2{state}); }
 
 }  // namespace plugin

@@ -14,8 +14,9 @@ extern ClassDefinition extGState2Class;
 
 // The record that the engine works on; null for nil.
 Vidudi::TPDFStack* stackOf(HostObject* stack);
-// After the engine has filled the record: its text becomes the object's own, and outlasts the document.
-void keepStackText(HostObject* stack);
+// After a call of the engine: the text of the record becomes the object's own, and outlasts the document.
+// What a failed call has left there is dropped.
+void keepStackText(HostObject* stack, bool isFilled);
 
 // An image object for the time of one event. If the script keeps it, it has no record afterwards.
 class LentImage {

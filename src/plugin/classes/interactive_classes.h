@@ -21,7 +21,4 @@ ObjectRef makeAnnotationExObject(const Vidudi::TPDFAnnotationEx& record);
 ObjectRef makeBookmarkObject(const Vidudi::TPDFBookmark& record);
 ObjectRef makeFileSpecObject(const Vidudi::TPDFFileSpec& record);
 
-// A new string from a zero-terminated text of the engine, UTF-16 or WinAnsi; nil for null.
-HostString* recordText(const void* text, bool isUnicode);
-
 }  // namespace plugin

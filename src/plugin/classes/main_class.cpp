@@ -2,22 +2,21 @@
 
 #include <cstdarg>
 #include <cstdlib>
-#include <new>
 #include <string_view>
+#include <utility>
 
+#include "plugin/boundary.h"
 #include "plugin/events.h"
 #include "plugin/script_errors.h"
 #include "plugin/script_values.h"
 
 namespace plugin {
 
-void TraceWrite(FILE* trace, const char* format, ...) {
-  if (!trace) return;
-  va_list arguments;
-  va_start(arguments, format);
+namespace {
+
+[[gnu::format(printf, 2, 0)]] void writeLine(FILE* trace, const char* format, va_list arguments) {
   char* text = nullptr;
-  const int length = vasprintf(&text, format, arguments);
-  va_end(arguments);
+  const int length = trace ? vasprintf(&text, format, arguments) : -1;
   if (length < 0) return;
   // One call is one line, whatever its texts hold.
   std::string_view line(text, static_cast<size_t>(length));
@@ -36,14 +35,9 @@ void TraceWrite(FILE* trace, const char* format, ...) {
   std::fflush(trace);
 }
 
-namespace {
-
 void PDFConstructor(HostObject* object) {
   PDFData& pdf = pdfData(object);
-  try {
-    pdf.engine = rbpdfCreateInstance();
-  } catch (const std::bad_alloc&) {  // the object's methods report it
-  }
+  pdf.engine = contained(&rbpdfCreateInstance);  // the object's methods report a failure
   if (!pdf.engine) return;
   pdf.RaiseErrorEvent = MainEvents::handler<"Error">(object) != nullptr;
   pdf.RaiseException = !pdf.RaiseErrorEvent;
@@ -72,7 +66,7 @@ void PDFDestructor(HostObject* object) {
 void SetTraceFile(HostObject* object, intptr_t, HostObject* item) {
   PDFData& pdf = pdfData(object);
   if (!item) return closeTrace(pdf);
-  FILE* trace = std::fopen(FolderItemToPath(item).c_str(), "wb");
+  FILE* trace = contained([&] { return std::fopen(FolderItemToPath(item).c_str(), "wb"); });
   if (!trace) return;
   closeTrace(pdf);
   pdf.trace = trace;
@@ -92,6 +86,20 @@ PropertyDefinition properties[] = {
 };
 
 }  // namespace
+
+void TraceWrite(FILE* trace, const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  writeLine(trace, format, arguments);
+  va_end(arguments);
+}
+
+void TraceRow(FILE* trace, const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  writeLine(trace, format, arguments);
+  va_end(arguments);
+}
 
 ClassDefinition mainClass = {
     .name = "VaveraZuri",

@@ -6,6 +6,7 @@
 
 #include "api/rbpdf.h"
 #include "plugin/host_interface.h"
+#include "plugin/script_values.h"
 
 namespace plugin {
 
@@ -20,11 +21,6 @@ struct PDFData {
 
 extern ClassDefinition mainClass;
 
-// The data of an object of that class.
-template <typename Data>
-Data& instanceData(HostObject* object, const ClassDefinition& definition) {
-  return *reinterpret_cast<Data*>(reinterpret_cast<char*>(object) + definition.dataOffset);
-}
 inline PDFData& pdfData(HostObject* object) { return instanceData<PDFData>(object, mainClass); }
 
 // The property PageCoords goes the way of the methods SetPageCoords and GetPageCoords.
@@ -32,6 +28,8 @@ intptr_t GetPageCoords(HostObject* object);
 void SetPageCoords(HostObject* object, intptr_t parameter, intptr_t value);
 
 // Writes one line and flushes it, so that the log survives a crash of the host. Nothing without a trace log.
-void TraceWrite(FILE* trace, const char* format, ...);
+[[gnu::format(printf, 2, 3)]] void TraceWrite(FILE* trace, const char* format, ...);
+// The same for the rows of methods, which check their formats themselves and pass more than these may print.
+void TraceRow(FILE* trace, const char* format, ...);
 
 }  // namespace plugin

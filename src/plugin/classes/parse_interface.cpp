@@ -68,20 +68,14 @@ using ParseEvents = EventTable<kParseEvents>;
 template <typename Number>
 requires std::is_arithmetic_v<Number> Number toScript(Number number) { return number; }
 intptr_t toScript(const void* address) { return reinterpret_cast<intptr_t>(address); }
-StringRef toScript(const char* text) { return BuildHostString(text, kASCII); }
+StringRef toScript(const char* text) { return engineText(text); }
 ObjectRef toScript(const TPDFMatrix* matrix) { return matrix ? makeMatrixObject(*matrix) : ObjectRef(); }
 ObjectRef toScript(const Vidudi::TPDFExtGState2* state) { return makeExtGState2Object(*state); }
 ObjectRef boxToScript(const double* box) { return makeRectObject({box[0], box[1], box[2], box[3]}); }
 
 template <typename Record>
 ObjectRef arrayOf(const Record* records, uint32_t count) {
-  ObjectRef array = ObjectRef::adopt(RuntimeArrayCreateSingleDimBoundedArray(kObjects, -1));
-  if (!array) return array;
-  const auto insert = reinterpret_cast<void (*)(HostObject*, intptr_t, HostObject*)>(
-      RuntimeArrayDirectGetInsertProc(array.get()));
-  for (uint32_t i = 0; insert && i < count; ++i)
-    insert(array.get(), i, makeTextRecordObject(records[i]).get());
-  return array;
+  return newArray(kObjects, count, [&](size_t i) { return makeTextRecordObject(records[i]); });
 }
 
 // The handler's answer; 0 for an event without one.

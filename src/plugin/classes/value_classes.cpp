@@ -6,6 +6,18 @@ namespace plugin {
 
 namespace {
 
+// [a b c d x y], as PDF writes it.
+struct MatrixData {
+  double a, b, c, d, x, y;
+};
+struct RectData {
+  double left, bottom, right, top;
+};
+// In pixels, top-down.
+struct IntRectData {
+  intptr_t left, top, right, bottom;
+};
+
 MatrixData& matrix(HostObject* object) { return instanceData<MatrixData>(object, matrixClass); }
 
 PropertyDefinition matrixProperties[] = {
@@ -51,7 +63,7 @@ void storeMatrix(HostObject* object, const DEDIRO::Matrix& value) {
 }
 
 ObjectRef makeMatrixObject(const DEDIRO::Matrix& value) {
-  ObjectRef object = ObjectRef::adopt(PluginNewInstance(matrixClass.name));
+  ObjectRef object = newObject(matrixClass);
   if (object) storeMatrix(object.get(), value);
   return object;
 }
@@ -62,9 +74,21 @@ Vidudi::TPDFRect rectOf(HostObject* object) {
 }
 
 ObjectRef makeRectObject(const Vidudi::TPDFRect& rect) {
-  ObjectRef object = ObjectRef::adopt(PluginNewInstance(rectClass.name));
+  ObjectRef object = newObject(rectClass);
   if (object)
     instanceData<RectData>(object.get(), rectClass) = {rect.Left, rect.Bottom, rect.Right, rect.Top};
+  return object;
+}
+
+Vidudi::TIntRect intRectOf(HostObject* object) {
+  const IntRectData& rect = instanceData<IntRectData>(object, intRectClass);
+  return {toInt32(rect.left), toInt32(rect.top), toInt32(rect.right), toInt32(rect.bottom)};
+}
+
+ObjectRef makeIntRectObject(const Vidudi::TIntRect& rect) {
+  ObjectRef object = newObject(intRectClass);
+  if (object)
+    instanceData<IntRectData>(object.get(), intRectClass) = {rect.Left, rect.Top, rect.Right, rect.Bottom};
   return object;
 }
 

@@ -6,26 +6,17 @@
 #include "plugin/host_interface.h"
 #include "plugin/script_values.h"
 #include "public/records/common.h"
+#include "public/records/metafile.h"
 
 namespace plugin {
-
-// [a b c d x y], as PDF writes it.
-struct MatrixData {
-  double a, b, c, d, x, y;
-};
-struct RectData {
-  double left, bottom, right, top;
-};
-// In pixels, top-down.
-struct IntRectData {
-  intptr_t left, top, right, bottom;
-};
 
 DEDIRO::Matrix matrixOf(HostObject* object);
 void storeMatrix(HostObject* object, const DEDIRO::Matrix& value);
 ObjectRef makeMatrixObject(const DEDIRO::Matrix& value);  // nil when the host cannot make it
 Vidudi::TPDFRect rectOf(HostObject* object);
 ObjectRef makeRectObject(const Vidudi::TPDFRect& rect);
+Vidudi::TIntRect intRectOf(HostObject* object);
+ObjectRef makeIntRectObject(const Vidudi::TIntRect& rect);
 
 extern ClassDefinition matrixClass;
 extern ClassDefinition rectClass;

@@ -7,21 +7,10 @@ namespace plugin {
 namespace {
 
 template <auto Get>
-constexpr auto annotationOf = [](IPDF* pdf, int32_t which) -> HostObject* {
-  Vidudi::TPDFAnnotation record{};
-  return Get(pdf, which, &record) ? makeAnnotationObject(record).release() : nullptr;
-};
-
+constexpr auto annotationOf = objectFrom<Get, makeAnnotationObject>;
 template <auto Get>
-constexpr auto annotationExOf = [](IPDF* pdf, int32_t which) -> HostObject* {
-  Vidudi::TPDFAnnotationEx record{};
-  return Get(pdf, which, &record) ? makeAnnotationExObject(record).release() : nullptr;
-};
-
-constexpr auto getAnnotBBox = [](IPDF* pdf, int32_t handle) -> HostObject* {
-  Vidudi::TPDFRect box{};
-  return rbpdfGetAnnotBBox(pdf, handle, &box) ? makeRectObject(box).release() : nullptr;
-};
+constexpr auto annotationExOf = objectFrom<Get, makeAnnotationExObject>;
+constexpr auto getAnnotBBox = objectFrom<rbpdfGetAnnotBBox, makeRectObject>;
 
 // The method is a Boolean one, the engine gives a handle.
 constexpr auto fileAttachAnnot = [](IPDF* pdf, auto... arguments) {

@@ -60,10 +60,8 @@ constexpr auto addProcessColorants = [](IPDF* pdf, int32_t handle, Names coloran
 };
 
 constexpr auto getColorSpaceObj = [](IPDF* pdf, int32_t handle, ObjectRef* object) {
-  Vidudi::TPDFColorSpaceObj space;
-  if (!rbpdfGetColorSpaceObj(pdf, handle, &space)) return false;
-  *object = makeColorSpaceObject(space);
-  return true;
+  *object = objectFrom<rbpdfGetColorSpaceObj, makeColorSpaceObject>(pdf, handle);
+  return object->get() != nullptr;
 };
 
 constexpr auto getSeparationInfo = [](IPDF* pdf, StringRef* colorant, int32_t* kind) {
@@ -73,12 +71,11 @@ constexpr auto getSeparationInfo = [](IPDF* pdf, StringRef* colorant, int32_t* k
   return hasInfo;
 };
 
-class ExtGStateArg {
+// Nil is a state of zeros.
+class ExtGStateArg : public Untraced {
  public:
-  static constexpr char kLetter = 'd';
   explicit ExtGStateArg(HostObject* object) : values_(extGStateOf(object)) {}
   auto arguments() { return std::tuple(&values_); }
-  int trace() { return 0; }
 
  private:
   Vidudi::TPDFExtGState values_;

@@ -11,8 +11,10 @@ constexpr auto getBuffer = [](IPDF* pdf) {
   return std::span(reinterpret_cast<const uint8_t*>(bytes), bytes ? size : 0);
 };
 
+constexpr auto getErrorMessage = [](IPDF* pdf) { return messageText(rbpdfGetErrorMessage(pdf)); };
+
 const MethodDefinition rows[] = {
-    METHOD("GetErrorMessage as string", rbpdfGetErrorMessage, Silent),
+    METHOD("GetErrorMessage as string", getErrorMessage, Silent),
     METHOD("CreateNewPDF(OutPDF as folderitem) as boolean", rbpdfCreateNewPDFWfile,
            Trace("%s with file: %s\n"), Output),
     METHOD("OpenOutputFile(File as folderitem) as Boolean", rbpdfOpenOutputFile, Silent, File),

@@ -60,11 +60,8 @@ constexpr auto getContent = [](IPDF* pdf) {
 // Its trace line has two values for the one argument.
 uint32_t setContent(HostObject* object, HostString* content) {
   const StringArg bytes(content);
-  if (pdfData(object).trace) {
-    TraceWrite(pdfData(object).trace, "%s with buffer: %x Length: %d\n", "rbpdfSetContent",
-               static_cast<unsigned>(reinterpret_cast<uintptr_t>(bytes.GetRaw())),
-               static_cast<int>(bytes.GetRawLength()));
-  }
+  TraceWrite(pdfData(object).trace, "%s with buffer: %zx Length: %zu\n", "rbpdfSetContent",
+             reinterpret_cast<size_t>(content), bytes.GetRawLength());
   return METHOD_TYPE("SetContent(buffer as string) as Boolean", rbpdfSetContent, Silent, DirectN)::run(
       object, content);
 }

@@ -10,7 +10,7 @@ constexpr auto getEmbeddedFile = [](IPDF* pdf, int32_t handle, ObjectRef* file, 
   Vidudi::TPDFFileSpec record{};
   if (!rbpdfGetEmbeddedFile(pdf, handle, &record, decompress)) return false;
   *file = makeFileSpecObject(record);
-  return true;
+  return file->get() != nullptr;
 };
 
 const MethodDefinition rows[] = {

@@ -1,4 +1,5 @@
 // Fonts and CMaps.
+#include "plugin/array_conversions.h"
 #include "plugin/classes/font_classes.h"
 #include "plugin/events.h"
 #include "plugin/method_table.h"
@@ -9,88 +10,54 @@ namespace {
 
 // Callbacks of the enumerations. A script cannot end them.
 int32_t MyTEnumHostFontProc(const void* data, const char16_t* family, const char* name, uint32_t style) {
-  MainEvents::raise<"EnumHostFont">(scriptObject(data), BuildHostStringUTF16(family),
-                                    BuildHostString(name, kASCII), style);
+  MainEvents::raise<"EnumHostFont">(scriptObject(data), BuildHostStringUTF16(family), engineText(name),
+                                    style);
   return 0;
 }
 int32_t MyTEnumHostFontExProc(const void* data, const char16_t* family, const char* name, uint32_t style,
                               int32_t baseType, int32_t isEmbeddable, const char* path) {
-  MainEvents::raise<"EnumHostFontEx">(scriptObject(data), BuildHostStringUTF16(family),
-                                      BuildHostString(name, kASCII), style, baseType, isEmbeddable,
-                                      BuildHostString(path, kUTF8));
+  MainEvents::raise<"EnumHostFontEx">(scriptObject(data), BuildHostStringUTF16(family), engineText(name),
+                                      style, baseType, isEmbeddable, BuildHostString(path, kUTF8));
   return 0;
 }
 int32_t MyTEnumDocFontProc(const void* data, const void* font, int32_t type, const char* baseFont,
                            const char* fontName, int32_t isEmbedded, int32_t isFormFont, uint32_t flags) {
   MainEvents::raise<"EnumDocFont">(scriptObject(data), reinterpret_cast<intptr_t>(font), type,
-                                   BuildHostString(baseFont, kASCII), BuildHostString(fontName, kASCII),
-                                   isEmbedded, isFormFont, flags);
+                                   engineText(baseFont), engineText(fontName), isEmbedded, isFormFont, flags);
   return 0;
 }
 
 template <const auto& Enumerate, auto Callback>
-intptr_t enumerate(HostObject* object) {
-  const ObjectRef running(object);
-  IPDF* engine = pdfData(object).engine;
-  if (!engine) {
-    RaiseNotInitializedFunction(object);
-    return 0;
-  }
-  return Enumerate(engine, object, Callback);
-}
+constexpr auto enumerate = [](Caller caller) { return Enumerate(caller, caller.object, Callback); };
+constexpr auto enumDocFonts = enumerate<rbpdfEnumDocFonts, &MyTEnumDocFontProc>;
+constexpr auto enumHostFonts = enumerate<rbpdfEnumHostFonts, &MyTEnumHostFontProc>;
+constexpr auto enumHostFontsEx = enumerate<rbpdfEnumHostFontsEx, &MyTEnumHostFontExProc>;
 template <const auto& Enumerate>
 constexpr auto countOf = [](IPDF* pdf) { return Enumerate(pdf, nullptr, nullptr); };
-
-template <typename Insert, typename Element>
-HostObject* newArray(ElementType type, std::span<const Element> elements) {
-  HostObject* array = RuntimeArrayCreateSingleDimBoundedArray(type, -1);
-  const auto insert =
-      array
-          ? reinterpret_cast<void (*)(HostObject*, intptr_t, Insert)>(RuntimeArrayDirectGetInsertProc(array))
-          : nullptr;
-  for (size_t i = 0; insert && i < elements.size(); ++i) {
-    insert(array, static_cast<intptr_t>(i), static_cast<Insert>(elements[i]));
-  }
-  return array;
-}
 
 constexpr size_t kOrders = 4;
 
 constexpr auto getFontSearchOrder = [](IPDF* pdf) {
   int32_t order[kOrders] = {};
   rbpdfGetFontSearchOrder(pdf, order);
-  return newArray<intptr_t>(kIntegers, std::span<const int32_t>(order));
+  return newArray(kIntegers, kOrders, [&](size_t i) { return intptr_t{order[i]}; });
 };
 
 // Kinds of fonts that the array does not have are disabled.
-struct SearchOrder {
-  static constexpr char kLetter = 'x';
-  explicit SearchOrder(HostObject* array) {
-    const intptr_t last = array ? RuntimeUBound(array) : -1;
-    for (intptr_t i = 0; i <= last && i < std::ssize(order); ++i) {
-      order[i] = toInt32(RuntimeDirectReadIntArray(array, i));
-    }
-  }
-  auto arguments() { return std::tuple(order.data()); }
-  unsigned trace() { return 0; }
-
-  std::array<int32_t, kOrders> order = {4, 4, 4, 4};
+constexpr auto setFontSearchOrder = [](IPDF* pdf, std::span<const int32_t> given) {
+  int32_t order[kOrders];
+  for (size_t i = 0; i < kOrders; ++i) order[i] = i < given.size() ? given[i] : int32_t{Vidudi::fbtDisabled};
+  rbpdfSetFontSearchOrder(pdf, order);
 };
 
 constexpr auto getMissingGlyphs = [](IPDF* pdf) {
   uint32_t count = 0;
   const uint32_t* codes = rbpdfGetMissingGlyphs(pdf, &count);
-  return newArray<uint32_t>(kUInt32s, std::span<const uint32_t>(codes, codes ? count : 0));
+  return newArray(kUInt32s, codes ? count : 0, [&](size_t i) { return codes[i]; });
 };
 
-constexpr auto getFontEx = [](IPDF* pdf, uint32_t handle) {
-  Vidudi::TPDFFont font;
-  return rbpdfGetFontEx(pdf, handle, &font) ? makeFontObject(font).release() : nullptr;
-};
-constexpr auto getCMap = [](IPDF* pdf, uint32_t index) {
-  Vidudi::TPDFCMap cmap{.StructSize = sizeof(Vidudi::TPDFCMap)};
-  return rbpdfGetCMap(pdf, index, &cmap) ? makeCMapObject(cmap).release() : nullptr;
-};
+constexpr auto getFontEx = objectFrom<rbpdfGetFontEx, makeFontObject>;
+constexpr auto getCMap = objectFrom<rbpdfGetCMap, makeCMapObject>;
 
 const MethodDefinition rows[] = {
     METHOD("SetFont(Name as string, Style as integer, Size as double, Embed as boolean, CP as integer) as "
@@ -135,13 +102,13 @@ const MethodDefinition rows[] = {
            Silent, File),
     METHOD("ClearHostFonts as Boolean", rbpdfClearHostFonts, TraceName),
     METHOD("GetFontSearchOrder as integer()", getFontSearchOrder, Silent),
-    METHOD("SetFontSearchOrder(Order() as integer)", rbpdfSetFontSearchOrder, Silent, SearchOrder),
+    METHOD("SetFontSearchOrder(Order() as integer)", setFontSearchOrder, Silent, Integers),
 
-    FUNCTION("EnumDocFonts as integer", &enumerate<rbpdfEnumDocFonts, &MyTEnumDocFontProc>),
+    METHOD("EnumDocFonts as integer", enumDocFonts, Silent),
     METHOD("EnumDocFontsCount as integer", countOf<rbpdfEnumDocFonts>, Silent),
-    FUNCTION("EnumHostFonts as integer", &enumerate<rbpdfEnumHostFonts, &MyTEnumHostFontProc>),
+    METHOD("EnumHostFonts as integer", enumHostFonts, Silent),
     METHOD("EnumHostFontsCount as integer", countOf<rbpdfEnumHostFonts>, Silent),
-    FUNCTION("EnumHostFontsEx as integer", &enumerate<rbpdfEnumHostFontsEx, &MyTEnumHostFontExProc>),
+    METHOD("EnumHostFontsEx as integer", enumHostFontsEx, Silent),
     METHOD("EnumHostFontsExCount as integer", countOf<rbpdfEnumHostFontsEx>, Silent),
 
     METHOD("GetFontCount as integer", rbpdfGetFontCount, Silent),

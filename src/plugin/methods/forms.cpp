@@ -12,59 +12,22 @@ using Vidudi::TPDFChoiceValue;
 using Vidudi::TPDFField;
 using Vidudi::TPDFFieldEx;
 
-// The edges of a rectangle object; null for nil.
-class RectArg {
- public:
-  static constexpr char kLetter = 'x';
-  explicit RectArg(HostObject* object) {
-    if (!object) return;
-    const auto& edges = instanceData<RectData>(object, rectClass);
-    rect_ = {edges.left, edges.bottom, edges.right, edges.top};
-  }
-  auto arguments() { return std::tuple<const Vidudi::TPDFRect*>(rect_ ? &*rect_ : nullptr); }
-  unsigned trace() { return 0; }
-
- private:
-  std::optional<Vidudi::TPDFRect> rect_;
-};
-
-// A Boolean that the row's function sets: false until then.
-struct OutTruth : Variable<bool> {
-  explicit OutTruth(bool* given) : Variable(given) { *given = false; }
-};
-
-StringRef hostText(const void* text, bool isUnicode) {
-  return isUnicode ? BuildHostStringUTF16(static_cast<const char16_t*>(text))
-                   : BuildHostString(static_cast<const char*>(text), kASCII);
-}
-
 std::optional<TPDFChoiceValue> choiceAt(IPDF* pdf, uint32_t field, uint32_t index) {
   TPDFChoiceValue entry{.StructSize = sizeof(TPDFChoiceValue)};
   return rbpdfGetFieldChoiceValue(pdf, field, index, &entry) ? std::optional(entry) : std::nullopt;
 }
 
-template <auto& getRecord>
-constexpr auto fieldFrom = [](IPDF* pdf, uint32_t index) {
-  TPDFField field{};
-  return getRecord(pdf, index, &field) ? makeFieldObject(field).release() : nullptr;
-};
-
-template <auto& getRecord>
-constexpr auto fieldExAt = [](IPDF* pdf, uint32_t index) {
-  TPDFFieldEx field{.StructSize = sizeof(TPDFFieldEx)};
-  return getRecord(pdf, index, &field) ? makeFieldExObject(field).release() : nullptr;
-};
-
-constexpr auto getChoiceValue = [](IPDF* pdf, uint32_t field, uint32_t index) {
-  const auto entry = choiceAt(pdf, field, index);
-  return entry ? makeChoiceValueObject(*entry).release() : nullptr;
-};
+template <auto Get>
+constexpr auto fieldFrom = objectFrom<Get, makeFieldObject>;
+template <auto Get>
+constexpr auto fieldExAt = objectFrom<Get, makeFieldExObject>;
+constexpr auto getChoiceValue = objectFrom<rbpdfGetFieldChoiceValue, makeChoiceValueObject>;
 
 template <auto& getText>
 constexpr auto textFrom = [](IPDF* pdf, uint32_t field) {
   const void* text = nullptr;
   uint32_t isUnicode = 0;
-  return getText(pdf, field, &text, &isUnicode) > 0 ? hostText(text, isUnicode).release() : nullptr;
+  return getText(pdf, field, &text, &isUnicode) > 0 ? flaggedText(text, isUnicode) : StringRef();
 };
 
 constexpr auto getTextFieldValue = [](IPDF* pdf, uint32_t field, StringRef* value, StringRef* defaultValue) {
@@ -72,8 +35,8 @@ constexpr auto getTextFieldValue = [](IPDF* pdf, uint32_t field, StringRef* valu
   uint32_t areUnicode[2] = {};
   const int32_t success =
       rbpdfGetTextFieldValue(pdf, field, &texts[0], &areUnicode[0], &texts[1], &areUnicode[1]);
-  *value = hostText(texts[0], areUnicode[0]);
-  *defaultValue = hostText(texts[1], areUnicode[1]);
+  *value = flaggedText(texts[0], areUnicode[0]);
+  *defaultValue = flaggedText(texts[1], areUnicode[1]);
   return success;
 };
 
@@ -84,7 +47,7 @@ constexpr auto getFieldName = [](IPDF* pdf, uint32_t field) {
   const void* name = nullptr;
   TPDFField record{};
   const bool hasName = rbpdfGetFieldName(pdf, field, &name) > 0 && rbpdfGetField(pdf, field, &record);
-  return hasName ? hostText(name, record.FieldNameUnicode).release() : nullptr;
+  return hasName ? flaggedText(name, record.FieldNameUnicode) : StringRef();
 };
 
 bool isUnicodeTextOfComboBox(IPDF* pdf, uint32_t field, const void* text) {
@@ -99,14 +62,14 @@ bool isUnicodeTextOfComboBox(IPDF* pdf, uint32_t field, const void* text) {
   return text == record.ValueW;
 }
 
-constexpr auto getExpValue = [](IPDF* pdf, uint32_t field) -> HostString* {
+constexpr auto getExpValue = [](IPDF* pdf, uint32_t field) {
   const void* text = nullptr;
   const int32_t length = rbpdfGetFieldExpValue(pdf, field, &text);
-  if (length <= 0) return nullptr;
+  if (length <= 0) return StringRef();
   if (rbpdfGetFieldGroupType(pdf, field) == Vidudi::ftComboBox) {
-    return hostText(text, isUnicodeTextOfComboBox(pdf, field, text)).release();
+    return flaggedText(text, isUnicodeTextOfComboBox(pdf, field, text));
   }
-  return BuildHostString(static_cast<const char*>(text), static_cast<size_t>(length), kASCII).release();
+  return sizedText(text, static_cast<size_t>(length), false);
 };
 
 constexpr auto getExpValueEx = [](IPDF* pdf, uint32_t field, uint32_t index, StringRef* value,
@@ -117,8 +80,8 @@ constexpr auto getExpValueEx = [](IPDF* pdf, uint32_t field, uint32_t index, Str
   const int32_t kind = rbpdfGetFieldGroupType(pdf, field);
   const auto entry =
       kind == Vidudi::ftComboBox || kind == Vidudi::ftListBox ? choiceAt(pdf, field, index) : std::nullopt;
-  *value = hostText(texts[0], entry && entry->ValueW);
-  *exportValue = hostText(texts[1], entry && entry->ExpValueW);
+  *value = flaggedText(texts[0], entry && entry->ValueW);
+  *exportValue = flaggedText(texts[1], entry && entry->ExpValueW);
   *selected = isSelected != 0;
   return true;
 };

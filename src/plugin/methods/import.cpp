@@ -1,16 +1,14 @@
 // Reading other PDF and FDF files.
 #include "plugin/classes/document_classes.h"
-#include "plugin/classes/import_classes.h"
 #include "plugin/method_table.h"
 
 namespace plugin {
 
 namespace {
 
-constexpr auto getInBBox = [](IPDF* pdf, uint32_t page, int32_t boundary) -> HostObject* {
-  Vidudi::TPDFRect box{};
-  return rbpdfGetInBBox(pdf, page, boundary, &box) ? makeRectObject(box).release() : nullptr;
-};
+constexpr auto getInBBox = objectFrom<rbpdfGetInBBox, makeRectObject>;
+constexpr auto getInNamedDest = objectFrom<rbpdfGetInNamedDest, makeNamedDestObject>;
+constexpr auto getInPrintSettings = objectFrom<rbpdfGetInPrintSettings, makePrintSettingsObject>;
 
 constexpr auto getInDocInfo = [](IPDF* pdf, int32_t kind, StringRef* value) {
   const char16_t* text = nullptr;
@@ -25,25 +23,10 @@ constexpr auto getInDocInfoEx = [](IPDF* pdf, uint32_t index, int32_t* kind, Str
   const void* text = nullptr;
   int32_t isUnicode = 0;
   const int32_t length = rbpdfGetInDocInfoEx(pdf, index, kind, &keyText, &text, &isUnicode);
-  *key = BuildHostString(keyText, kASCII);
-  *value = isUnicode ? BuildHostStringUTF16(static_cast<const char16_t*>(text))
-                     : BuildHostString(static_cast<const char*>(text), kASCII);
+  *key = engineText(keyText);
+  *value = flaggedText(text, isUnicode);
   return length;
 };
-
-constexpr auto getInNamedDest = [](IPDF* pdf, uint32_t index) -> HostObject* {
-  Vidudi::TPDFNamedDest dest{};
-  return rbpdfGetInNamedDest(pdf, index, &dest) ? makeNamedDestObject(dest).release() : nullptr;
-};
-
-constexpr auto getInPrintSettings = [](IPDF* pdf) -> HostObject* {
-  Vidudi::TPDFPrintSettings settings{};
-  return rbpdfGetInPrintSettings(pdf, &settings) ? makePrintSettingsObject(settings).release() : nullptr;
-};
-
-// Without an input the engine answers with a code, which must not pass for "yes".
-template <auto question>
-constexpr auto isSo = [](IPDF* pdf) { return question(pdf) > 0; };
 
 const MethodDefinition rows[] = {
     METHOD("OpenImportFile(File as folderitem, PwdType as integer, Password as string) as integer",
@@ -88,11 +71,11 @@ const MethodDefinition rows[] = {
     METHOD("GetInNamedDestCount as integer", rbpdfGetInNamedDestCount, Silent),
     METHOD("GetInNamedDest(index as integer) as VidudiPDFNamedDestVeva", getInNamedDest, Silent),
     METHOD("GetInPrintSettings as VidudiPrintSettingsVeva", getInPrintSettings, Silent),
-    METHOD("GetInIsCollection as Boolean", isSo<rbpdfGetInIsCollection>, Silent),
-    METHOD("GetInIsEncrypted as Boolean", isSo<rbpdfGetInIsEncrypted>, Silent),
-    METHOD("GetInIsSigned as Boolean", isSo<rbpdfGetInIsSigned>, TraceAs("rbpdfGetInIsSigned", "%s\n")),
-    METHOD("GetInIsTrapped as boolean", isSo<rbpdfGetInIsTrapped>, Silent),
-    METHOD("GetInIsXFAForm as boolean", isSo<rbpdfGetInIsXFAForm>, Silent),
+    METHOD("GetInIsCollection as Boolean", rbpdfGetInIsCollection, Silent),
+    METHOD("GetInIsEncrypted as Boolean", rbpdfGetInIsEncrypted, Silent),
+    METHOD("GetInIsSigned as Boolean", rbpdfGetInIsSigned, TraceName),
+    METHOD("GetInIsTrapped as boolean", rbpdfGetInIsTrapped, Silent),
+    METHOD("GetInIsXFAForm as boolean", rbpdfGetInIsXFAForm, Silent),
     METHOD("GetInEncryptionFlags as integer", rbpdfGetInEncryptionFlags, Silent),
     METHOD("GetUserRights as integer", rbpdfGetUserRights, TraceName),
 };

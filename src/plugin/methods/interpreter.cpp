@@ -19,12 +19,12 @@ constexpr auto filling = [](IPDF* pdf, HostObject* stack) {
   if (!stackOf(stack)) return 0;
   const ObjectRef running(stack);
   const int32_t result = fill(pdf, stackOf(stack));
-  keepStackText(stack);
+  keepStackText(stack, result > 0);
   return result;
 };
 
 constexpr auto initStack = [](IPDF* pdf, HostObject** stack) {
-  if (!*stack) *stack = PluginNewInstance(stackClass.name);
+  if (!*stack) *stack = newObject(stackClass).release();
   return filling<rbpdfInitStack>(pdf, *stack);
 };
 
@@ -35,13 +35,7 @@ constexpr auto replacing = [](IPDF* pdf, const auto* text, HostObject* stack) {
 
 constexpr auto computeBBox = [](IPDF* pdf, uint32_t flags) {
   Vidudi::TPDFRect box = {};
-  return rbpdfComputeBBox(pdf, &box, flags) > 0 ? makeRectObject(box).release() : nullptr;
-};
-
-// A page that cannot be read is neither.
-constexpr auto isEmptyPage = [](IPDF* pdf) { return rbpdfIsEmptyPage(pdf) > 0; };
-constexpr auto isColorPage = [](IPDF* pdf, bool grayIsColor) {
-  return rbpdfIsColorPage(pdf, grayIsColor) > 0;
+  return rbpdfComputeBBox(pdf, &box, flags) > 0 ? makeRectObject(box) : ObjectRef();
 };
 
 constexpr auto addImage = [](IPDF* pdf, int32_t filter, uint32_t flags, HostObject* image) {
@@ -54,9 +48,9 @@ constexpr auto getImageBuffer = [](IPDF* pdf) {
   return std::span(reinterpret_cast<const uint8_t*>(bytes), size);
 };
 
-const MethodDefinition kRows[] = {
+const MethodDefinition rows[] = {
     METHOD("ParseContent(ParseInterface as VidudiParseInterfaceVeva, flags as integer) as boolean",
-           parseContent, TraceAs("rbpdfParseContent", "%s with object: %x, flags: %d\n"), Object),
+           parseContent, TraceAs("rbpdfParseContent", "%s with object: %zx, flags: %d\n"), Object),
     METHOD("InitStack(byref stack as VidudiPDFStackVeva) as boolean", initStack, Silent,
            Variable<HostObject*>),
     METHOD("GetPageText(stack as VidudiPDFStackVeva) as boolean", filling<rbpdfGetPageText>, Silent, Object),
@@ -71,9 +65,9 @@ const MethodDefinition kRows[] = {
 
     METHOD("ComputeBBox(Flags as integer) as VidudiPDFRectVeva", computeBBox, Silent),
     METHOD("ConvertColors(Flags as integer) as Boolean", rbpdfConvertColors, Silent),
-    METHOD("IsEmptyPage as Boolean", isEmptyPage, TraceAs("rbpdfIsEmptyPage", "%s\n")),
-    METHOD("IsColorPage(GrayIsColor as Boolean) as Boolean", isColorPage,
-           TraceAs("rbpdfIsColorPage", "%s with GrayIsColor: %d\n")),
+    METHOD("IsEmptyPage as Boolean", rbpdfIsEmptyPage, TraceName),
+    METHOD("IsColorPage(GrayIsColor as Boolean) as Boolean", rbpdfIsColorPage,
+           Trace("%s with GrayIsColor: %d\n")),
 
     METHOD("CreateImage(file as folderitem, format as integer) as boolean", rbpdfCreateImage, Silent, Output),
     METHOD("AddImage(Filter as integer, Flags as integer, Image as VidudiImageVeva) as boolean", addImage,
@@ -85,6 +79,6 @@ const MethodDefinition kRows[] = {
 
 }  // namespace
 
-const std::span<const MethodDefinition> kInterpreterMethods = kRows;
+const std::span<const MethodDefinition> kInterpreterMethods = rows;
 
 }  // namespace plugin

@@ -1,6 +1,7 @@
 // Document information, page labels, viewer preferences and print settings.
-#include <vector>
+#include <span>
 
+#include "plugin/array_conversions.h"
 #include "plugin/classes/document_classes.h"
 #include "plugin/method_table.h"
 
@@ -18,37 +19,23 @@ constexpr auto getDocInfoEx = [](IPDF* pdf, int32_t index, int32_t* kind, String
   const void* text = nullptr;
   int32_t isUnicode = 0;
   const int32_t length = rbpdfGetDocInfoEx(pdf, index, kind, &keyText, &text, &isUnicode);
-  *key = BuildHostString(keyText, kWindowsLatin1);
-  *value = isUnicode ? BuildHostStringUTF16(static_cast<const char16_t*>(text))
-                     : BuildHostString(static_cast<const char*>(text), kWindowsLatin1);
+  *key = engineText(keyText);
+  *value = flaggedText(text, isUnicode);
   return length;
 };
 
 constexpr auto getPageLabel = [](IPDF* pdf, int32_t index, ObjectRef* label) {
-  Vidudi::TPDFPageLabel record{};
-  if (!rbpdfGetPageLabel(pdf, index, &record)) return false;
-  *label = makePageLabelObject(record);
-  return true;
+  *label = objectFrom<rbpdfGetPageLabel, makePageLabelObject>(pdf, index);
+  return label->get() != nullptr;
 };
 
-constexpr auto getPrintSettings = [](IPDF* pdf) -> HostObject* {
-  Vidudi::TPDFPrintSettings record{};
-  return rbpdfGetPrintSettings(pdf, &record) ? makePrintSettingsObject(record).release() : nullptr;
-};
+constexpr auto getPrintSettings = objectFrom<rbpdfGetPrintSettings, makePrintSettingsObject>;
 
-// Pairs of a first and a last page; an odd last element is left out.
-class PageRanges {
- public:
-  static constexpr char kLetter = 'x';
-  explicit PageRanges(HostObject* array) {
-    const intptr_t last = array ? RuntimeUBound(array) : -1;
-    for (intptr_t i = 0; i <= last; ++i) pages_.push_back(toInt32(RuntimeDirectReadIntArray(array, i)));
-  }
-  auto arguments() { return std::tuple(pages_.data(), static_cast<uint32_t>(pages_.size() / 2)); }
-  unsigned trace() { return 0; }
-
- private:
-  std::vector<int32_t> pages_;
+// The ranges are pairs of a first and a last page; an odd last element is left out.
+constexpr auto setPrintSettings = [](IPDF* pdf, int32_t mode, int32_t pickTray, int32_t copies,
+                                     int32_t scaling, std::span<const int32_t> pages) {
+  const auto pairs = static_cast<uint32_t>(pages.size() / 2);
+  return rbpdfSetPrintSettings(pdf, mode, pickTray, copies, scaling, pages.data(), pairs);
 };
 
 const MethodDefinition rows[] = {
@@ -93,7 +80,7 @@ const MethodDefinition rows[] = {
            rbpdfGetViewerPrefrences, Silent, Out, Out),
     METHOD("SetPrintSettings(Mode as integer, PickTrayByPDFSize as integer, NumCopies as integer, "
            "PrintScaling as integer, PrintRanges() as integer) as boolean",
-           rbpdfSetPrintSettings, Silent, PageRanges),
+           setPrintSettings, Silent, Integers),
     METHOD("GetPrintSettings as VidudiPrintSettingsVeva", getPrintSettings, Silent),
 };
 

@@ -7,24 +7,6 @@ namespace {
 
 using Vidudi::TIntRect;
 
-// The four numbers of a rectangle object; null for nil.
-class View {
- public:
-  static constexpr char kLetter = 'x';
-  explicit View(HostObject* object) : object_(object) {}
-  std::tuple<const TIntRect*> arguments() {
-    if (!object_) return {nullptr};
-    const auto& r = instanceData<IntRectData>(object_, intRectClass);
-    view_ = {toInt32(r.left), toInt32(r.top), toInt32(r.right), toInt32(r.bottom)};
-    return {&view_};
-  }
-  unsigned trace() { return static_cast<unsigned>(reinterpret_cast<uintptr_t>(object_)); }
-
- private:
-  HostObject* object_;
-  TIntRect view_{};
-};
-
 // The methods with a view do nothing without one.
 int32_t insertFileView(IPDF* pdf, const char* path, const TIntRect* view, double x, double y, double width,
                        double height) {
@@ -36,23 +18,10 @@ int32_t insertBufferView(IPDF* pdf, const char* buffer, size_t size, const TIntR
   return view && rbpdfInsertMetafileExtEx(pdf, buffer, size, view, x, y, width, height);
 }
 
-HostObject* newRect(const TIntRect& r) {
-  HostObject* object = PluginNewInstance(intRectClass.name);
-  if (object) instanceData<IntRectData>(object, intRectClass) = {r.Left, r.Top, r.Right, r.Bottom};
-  return object;
-}
+constexpr auto sizeOfFile = objectFrom<rbpdfGetLogMetafileSize, makeIntRectObject>;
+constexpr auto sizeOfBuffer = objectFrom<rbpdfGetLogMetafileSizeEx, makeIntRectObject>;
 
-HostObject* sizeOfFile(IPDF* pdf, const char* path) {
-  TIntRect bounds{};
-  return rbpdfGetLogMetafileSize(pdf, path, &bounds) ? newRect(bounds) : nullptr;
-}
-
-HostObject* sizeOfBuffer(IPDF* pdf, const char* buffer, size_t size) {
-  TIntRect bounds{};
-  return rbpdfGetLogMetafileSizeEx(pdf, buffer, size, &bounds) ? newRect(bounds) : nullptr;
-}
-
-const MethodDefinition kRows[] = {
+const MethodDefinition rows[] = {
     METHOD("InsertMetafile(FileName as folderitem, PosX as double, PosY as double, Width as double, Height "
            "as double) as Boolean",
            rbpdfInsertMetafile, Silent, File),
@@ -61,16 +30,16 @@ const MethodDefinition kRows[] = {
            rbpdfInsertMetafileEx, Silent, DirectN),
     METHOD("InsertMetafileExt(FileName as folderitem, View as VidudiRectVeva, PosX as double, PosY as "
            "double, Width as double, Height as double) as Boolean",
-           insertFileView, Silent, File, View),
+           insertFileView, Silent, File, IntRectArg),
     METHOD("InsertMetafileExtEx(Buffer as String, View as VidudiRectVeva, PosX as double, PosY as double, "
            "Width as double, Height as double) as Boolean",
-           insertBufferView, Silent, DirectN, View),
+           insertBufferView, Silent, DirectN, IntRectArg),
     METHOD("InsertMetafileFromHandle(hEnhMetafileHandle as integer, PosX as double, PosY as double, Width as "
            "double, Height as double) as Boolean",
            rbpdfInsertMetafileFromHandle, Silent),
     METHOD("InsertMetafileFromHandleEx(hEnhMetafileHandle as integer, View as VidudiRectVeva, PosX as "
            "double, PosY as double, Width as double, Height as double) as Boolean",
-           rbpdfInsertMetafileFromHandleEx, Silent, View),
+           rbpdfInsertMetafileFromHandleEx, Silent, IntRectArg),
     METHOD("GetLogMetafileSize(FileName as folderitem) as VidudiRectVeva", sizeOfFile, Silent, File),
     METHOD("GetLogMetafileSizeEx(Buffer as string) as VidudiRectVeva", sizeOfBuffer, Silent, DirectN),
     METHOD("SetEMFFrameDPI(DPIX as integer, DPIY as integer) as Boolean", rbpdfSetEMFFrameDPI,
@@ -91,6 +60,6 @@ const MethodDefinition kRows[] = {
 
 }  // namespace
 
-const std::span<const MethodDefinition> kMetafileMethods = kRows;
+const std::span<const MethodDefinition> kMetafileMethods = rows;
 
 }  // namespace plugin

@@ -11,20 +11,17 @@ template <auto Get>
 constexpr auto scriptText = [](IPDF* pdf, auto which) {
   uint32_t length = 0, isUnicode = 0;
   const void* text = Get(pdf, which, &length, &isUnicode);
-  return recordText(text, isUnicode);
+  return flaggedText(text, isUnicode);
 };
 
 constexpr auto getObjectScript = [](IPDF* pdf, int32_t objectType, int32_t object, int32_t index,
                                     int32_t* event) {
   uint32_t length = 0, isUnicode = 0;
   const void* text = rbpdfGetJavaScriptAction2(pdf, objectType, object, index, &length, &isUnicode, event);
-  return recordText(text, isUnicode);
+  return flaggedText(text, isUnicode);
 };
 
-constexpr auto getBookmark = [](IPDF* pdf, int32_t handle) -> HostObject* {
-  Vidudi::TPDFBookmark record{};
-  return rbpdfGetBookmark(pdf, handle, &record) ? makeBookmarkObject(record).release() : nullptr;
-};
+constexpr auto getBookmark = objectFrom<rbpdfGetBookmark, makeBookmarkObject>;
 
 using Layers = std::span<const int32_t>;
 

@@ -12,11 +12,7 @@ using SetCoords = METHOD_TYPE("SetPageCoords(PageCoords as integer) as Boolean",
 // The engine answers how many pages are left, which may be none, or with a negative code.
 constexpr auto deletePage = [](IPDF* pdf, int32_t number) { return rbpdfDeletePage(pdf, number) >= 0; };
 
-constexpr auto getBBox = [](IPDF* pdf, int32_t kind) -> HostObject* {
-  Vidudi::TPDFRect box{};
-  if (!rbpdfGetBBox(pdf, kind, &box)) return nullptr;
-  return makeRectObject(box).release();
-};
+constexpr auto getBBox = objectFrom<rbpdfGetBBox, makeRectObject>;
 
 const MethodDefinition rows[] = {
     METHOD("Append as Boolean", rbpdfAppend, TraceName),

@@ -23,13 +23,14 @@ intptr_t pack(intptr_t low, intptr_t middle, intptr_t high) {
   return byteOf(low, 0) | byteOf(middle, 0) << 8 | byteOf(high, 0) << 16;
 }
 
-// The errors "a password is needed" and "the open, the owner or the password is wrong".
 uint32_t isWrongPassword(intptr_t code) {
-  return code <= -intptr_t{0x400000B2} && code >= -intptr_t{0x400000B5};
+  return code == Vidudi::kPasswordNeeded || code == Vidudi::kWrongOpenPassword ||
+         code == Vidudi::kWrongOwnerPassword || code == Vidudi::kWrongPassword;
 }
 
-// A script has a font's address from the event EnumDocFont; one that is out of date gives nothing.
-const void* fontAt(intptr_t address) { return reinterpret_cast<const void*>(address); }
+// Scripts have the addresses of fonts, colour spaces and attributes from events and record objects. The
+// engine looks each up among the living: one that is out of date, or made up, gives nothing.
+const void* objectAt(intptr_t address) { return reinterpret_cast<const void*>(address); }
 
 HostString* translateRawCode(intptr_t font, HostString* text, double* width, bool* decoded,
                              double charSpacing, double wordSpacing, double textScale) {
@@ -39,8 +40,8 @@ HostString* translateRawCode(intptr_t font, HostString* text, double* width, boo
   char16_t units[32];
   uint32_t count = 0, isDecoded = 0;
   const int32_t taken =
-      rbpdfTranslateRawCode(fontAt(font), codes.GetRaw(), static_cast<uint32_t>(codes.GetRawLength()), width,
-                            units, &count, &isDecoded, static_cast<float>(charSpacing),
+      rbpdfTranslateRawCode(objectAt(font), codes.GetRaw(), static_cast<uint32_t>(codes.GetRawLength()),
+                            width, units, &count, &isDecoded, static_cast<float>(charSpacing),
                             static_cast<float>(wordSpacing), static_cast<float>(textScale));
   if (taken <= 0) return nullptr;
   *decoded = isDecoded != 0;
@@ -64,7 +65,7 @@ HostString* translateString(intptr_t font, HostString* text, intptr_t) {
   const StringArg codes(text);
   const auto length = static_cast<uint32_t>(codes.GetRawLength());
   return translated(length, [&](char16_t* units, uint32_t room) {
-    return rbpdfTranslateString(fontAt(font), codes.GetRaw(), length, units, room);
+    return rbpdfTranslateString(objectAt(font), codes.GetRaw(), length, units, room);
   });
 }
 
@@ -80,7 +81,7 @@ HostString* translateStack(HostObject* object, intptr_t) {
 uint32_t buildFamilyNameAndStyle(intptr_t font, HostString** name, intptr_t* style) {
   char text[128] = {};
   uint32_t word = 0;
-  const bool isFamily = rbpdfBuildFamilyNameAndStyle(fontAt(font), text, &word) == 1;
+  const bool isFamily = rbpdfBuildFamilyNameAndStyle(objectAt(font), text, &word) == 1;
   StringRef family = isFamily ? BuildHostString(text, kWindowsLatin1) : StringRef();
   StringRef::adopt(std::exchange(*name, family.release()));
   *style = isFamily ? word : 0;
@@ -89,11 +90,8 @@ uint32_t buildFamilyNameAndStyle(intptr_t font, HostString** name, intptr_t* sty
 
 HostObject* getFont(intptr_t address) {
   Vidudi::TPDFFont font;
-  return rbpdfGetFont(fontAt(address), &font) ? makeFontObject(font).release() : nullptr;
+  return rbpdfGetFont(objectAt(address), &font) ? makeFontObject(font).release() : nullptr;
 }
-
-// Scripts have the addresses of colour spaces and attributes from record objects and parse events.
-const void* objectAt(intptr_t address) { return reinterpret_cast<const void*>(address); }
 
 HostObject* getDeviceNAttributes(intptr_t address) {
   Vidudi::TDeviceNAttributes attributes;
@@ -146,7 +144,7 @@ std::vector<MethodDefinition> sharedMethods = {
         &buildFamilyNameAndStyle),
     SHARED("GetFont(IFont as integer) as vidudiFontVeva", &getFont),
     SHARED("GetSpaceWidth(IFont as integer, FontSize as double) as double",
-           [](intptr_t font, double size) { return rbpdfGetSpaceWidth(fontAt(font), size); }),
+           [](intptr_t font, double size) { return rbpdfGetSpaceWidth(objectAt(font), size); }),
     SHARED("WidthFromStyle(s as integer) as integer", [](intptr_t s) { return s >> 8 & 0xF; }),
     SHARED("WeightFromStyle(s as integer) as integer", [](intptr_t s) { return (s & kWeightBits) >> 20; }),
     SHARED("WidthToStyle(s as integer) as integer", [](intptr_t s) { return s << 8; }),
