@@ -1,7 +1,24 @@
 // The guards, and the operations on errors and callbacks.
 #include "document/cpdf.h"
 
+#include <algorithm>
+#include <string_view>
+
+#include "document/state/protection.h"
+
 namespace Vidudi {
+namespace {
+
+// A progress callback finds the objects numbered and some of them written. Whatever it changed would leave
+// references that lead nowhere, so it may only ask questions.
+bool comesTooLate(const Document& doc, std::string_view operation) {
+  constexpr std::string_view kQuestions[] = {"Get", "Find", "Enum"};
+  if (!doc.writing || doc.closed || doc.protection->waiting) return false;
+  return std::ranges::none_of(kQuestions,
+                              [&](std::string_view start) { return operation.starts_with(start); });
+}
+
+}  // namespace
 
 CPDF::~CPDF() = default;
 
@@ -23,7 +40,8 @@ int32_t CPDF::run(const char* operation, void* closure, int32_t (*work)(void*, C
   try {
     Context context(instance_, operation);
     try {
-      return context.Finish(codeOf([&] { return work(closure, context); }));
+      return context.Finish(codeOf(
+          [&] { return comesTooLate(context.doc, operation) ? kPageIsOpen : work(closure, context); }));
     } catch (const AlreadyReported& stop) {
       return stop.code;
     } catch (...) {  // of a callback

@@ -1,15 +1,15 @@
 #include "document/life.h"
 
-#include <sys/random.h>
-
 #include <algorithm>
 #include <memory>
 #include <string>
 #include <utility>
 
 #include "document/cpdf.h"
-#include "foundation/syntax/format.h"
+#include "document/state/protection.h"
 #include "foundation/text/encoding.h"
+#include "security/octets.h"
+#include "security/random.h"
 
 namespace Vidudi {
 namespace {
@@ -18,20 +18,19 @@ using namespace DEDIRO;
 
 constexpr int32_t kClosed = withType(E_SYNTAX_ERROR, kNoDocument);  // not fatal: GetBuffer still has the file
 constexpr uint32_t kMemoryStep = 65536;
+constexpr const char* kCreate = "w+be";
 constexpr size_t kFileBuffer = 256 * 1024;
 
 std::string makeDocumentId() {
-  uint32_t words[4] = {};
-  if (getrandom(words, sizeof words, 0) != sizeof words) throw CDrvException(kUnknownError);
-  char id[33];
-  FormatStr(id, id + 32, "%.8X%.8X%.8X%.8X", words[0], words[1], words[2], words[3]);
-  return id;
+  Octets bytes(16);
+  RandBytes(bytes);
+  return upperHexOf(bytes);
 }
 
 // Null when the file cannot be created.
 std::unique_ptr<CStream> createFile(const char* path) {
   auto out = std::make_unique<CStream>();
-  if (!path || !out->Open(path, "w+be")) return nullptr;
+  if (!path || !out->Open(path, kCreate)) return nullptr;
   out->SetFileBuffer(kFileBuffer);
   return out;
 }
@@ -55,9 +54,18 @@ int32_t beginOnFile(Context& context, FILE* file) {
   return beginDocument(context, std::move(out));
 }
 
+// The file that waits for its signature stays in the memory of the output.
+int32_t redirectSignedFile(Document& doc, const char* path) {
+  doc.outStream->CloseFile();
+  const bool isOpen = path && doc.outStream->Open(path, kCreate);
+  doc.protection->outputWasMemory = !isOpen;
+  return isOpen ? 0 : kCannotOpenFile;
+}
+
 int32_t openOutputFile(Context& context, const char* path) {
   Document& doc = context.doc;
   if (!context.HasDocument()) return kNoDocument;
+  if (doc.protection->waiting) return redirectSignedFile(doc, path);
   if (doc.writing) return checkForPages(context);  // the output is in use, or holds the finished file
   doc.outStream = std::make_unique<CStream>(kMemoryStep);
   auto file = createFile(path);

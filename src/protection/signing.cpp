@@ -6,23 +6,16 @@
 #include "content/canvas.h"
 #include "document/life.h"
 #include "document/state/forms.h"
+#include "document/state/protection.h"
 #include "interactive/forms/field_create.h"
 #include "interactive/forms/field_tree.h"
 #include "security/signing/signer.h"
 #include "writer/close.h"
 
 namespace Vidudi {
+namespace {
 
 using namespace DEDIRO;
-
-// A file that is complete but for its signature.
-struct ProtectionState {
-  const CPDFSigDict* waiting = nullptr;
-  bool outputWasMemory = false;
-  Sha1Digest digest{};  // for the caller
-};
-
-namespace {
 
 constexpr int32_t kSignedAppendOnly = 3;
 constexpr int64_t kOctetStringHeader = 3;  // for which the dictionary has room beside a bare RSA signature
@@ -39,8 +32,13 @@ CPDFField& createHiddenField(Context& context) {
 }
 
 CPDFField& fieldToSign(Context& context) {
-  CPDFField* field = context.doc.forms->FindField(context.doc.forms->sigField);
-  return ownerOf(field && field->IsInUse() ? *field : createHiddenField(context));
+  FormState& forms = *context.doc.forms;
+  if (CPDFField* first = forms.FindField(forms.sigField); first && first->IsInUse()) return ownerOf(*first);
+  // The first one may have gone with its page.
+  for (const auto& field : forms.fields) {
+    if (field->IsInUse() && field->fieldType == ftSignature) return ownerOf(*field);
+  }
+  return ownerOf(createHiddenField(context));
 }
 
 struct SignedRanges {

@@ -12,6 +12,8 @@
 #include "document/life.h"
 #include "import/engine/input.h"
 #include "import/engine/whole_file.h"
+#include "import/file/decryption.h"
+#include "security/handler/security_handler.h"
 
 namespace Vidudi {
 namespace {
@@ -72,6 +74,13 @@ class RewriteScope {
   uint32_t flags_;
 };
 
+// A file in which only the attachments are encrypted opens with any password, but would lose them.
+void checkUnlocked(Context& context, const ProtectedFile& file) {
+  const Decryption* decryption = openInput(context).file->GetDecryption();
+  if (decryption && !decryption->HasKey())
+    throw CDrvException(CSecurityHandler::WrongPasswordCode(file.passwordType, file.password));
+}
+
 // Throws unless all of the input has arrived.
 void importWhole(Context& context) {
   context.operation = "ImportPDFFile";
@@ -94,6 +103,7 @@ int32_t rewriteFile(Context& context, const ProtectedFile& file, const Encryptio
   const RewriteScope scope(context);
   context.operation = encryption ? "OpenImportBuffer" : "OpenImportFile";
   throwIfFailed(openImportFile(context, file.path, file.passwordType, file.password));
+  checkUnlocked(context, file);
   throwIfFailed(createDocument(context, nullptr));
   importWhole(context);
   context.operation = "CloseFileEx";

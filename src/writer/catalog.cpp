@@ -18,9 +18,8 @@
 namespace Vidudi {
 namespace {
 
-using DEDIRO::throwIfFailed;
-
 using DEDIRO::CBaseObject;
+using DEDIRO::throwIfFailed;
 
 // By their constants.
 constexpr std::string_view kPageLayouts[] = {"/SinglePage",     "/OneColumn",   "/TwoColumnLeft",
@@ -29,11 +28,6 @@ constexpr std::string_view kPageModes[] = {"",       "/UseOutlines",   "/UseThum
                                            "/UseOC", "/UseAttachments"};
 // By event, from oeOnBeforeClosing on.
 constexpr std::array<std::string_view, 5> kEvents = {"/WC", "/WS", "/DS", "/WP", "/DP"};
-
-// The three ways in which the numbering visits a tree of objects.
-void keepForFront(CBaseObject& root) { NumberObjects(root, 0, true, false); }
-uint32_t numberUnlessKept(CBaseObject& root, uint32_t next) { return NumberObjects(root, next, false, true); }
-uint32_t numberKept(CBaseObject& root, uint32_t next) { return NumberObjects(root, next, true, true); }
 
 }  // namespace
 
@@ -80,17 +74,17 @@ void Catalog::VisitParts(const PartVisitor& visit) {
 void Catalog::NumberDocument() {
   const auto& pages = doc_.pages;
   const std::array<CBaseObject*, 3> shared = {&doc_.layers->properties, &form_, pages.front().get()};
-  for (CBaseObject* object : shared) keepForFront(*object);
+  for (CBaseObject* object : shared) NumberObjects(*object, 0, Numbering::PutOff);
 
   uint32_t next = 1;
-  for (const auto& page : pages) next = numberUnlessKept(*page, next);
+  for (const auto& page : pages) next = NumberObjects(*page, next);
   next = pageTree_.Number(pages, next);
-  for (CBaseObject* object : behindPages_) next = numberUnlessKept(*object, next);
+  for (CBaseObject* object : behindPages_) next = NumberObjects(*object, next);
 
   const uint32_t front = next;
-  next = numberUnlessKept(*this, next);
-  for (CBaseObject* object : shared) next = numberKept(*object, next);
-  if (opensWithOutlines_) next = numberUnlessKept(doc_.navigation->outlines, next);
+  next = NumberObjects(*this, next);
+  for (CBaseObject* object : shared) next = NumberObjects(*object, next, Numbering::Pending);
+  if (opensWithOutlines_) next = NumberObjects(doc_.navigation->outlines, next);
 
   const CBaseObject* encrypt = writer_.EncryptDictionary();
   writer_.SetNumbers({.first = front,

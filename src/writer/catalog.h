@@ -52,7 +52,6 @@ class Catalog : public DEDIRO::CBaseObject {
   NamesDictionary names_;
   AcroForm form_;
   CPDFStreamObj metadata_;
-  // Decided once: a progress callback may change the document while it is written.
   bool opensWithOutlines_;
   std::vector<DEDIRO::CBaseObject*> behindPages_;
 };

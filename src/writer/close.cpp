@@ -15,7 +15,7 @@ namespace {
 
 using DEDIRO::throwIfFailed;
 
-// A callback may change the settings, or discard the document.
+// A callback may exchange the callbacks, or discard the document.
 int32_t writePages(Context& context, Catalog& catalog) {
   const Settings& settings = context.settings;
   const auto count = static_cast<int32_t>(context.doc.pages.size());

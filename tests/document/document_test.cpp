@@ -218,13 +218,15 @@ TEST(Callbacks, EndWithTheInstance) {
   EXPECT_EQ(watch.calls, 1);
 }
 
-TEST(Callbacks, AddNoPagesWhileTheDocumentIsWritten) {
+TEST(Callbacks, OnlyAskWhileTheDocumentIsWritten) {
   Engine pdf;
   static IPDF* self;
   self = pdf;
   rbpdfSetProgressProc(pdf, nullptr, nullptr, [](const void*, int32_t) -> int32_t {
     EXPECT_FALSE(rbpdfAppend(self));
     EXPECT_FALSE(rbpdfCloseFile(self));
+    EXPECT_LT(rbpdfAddBookmarkA(self, "Late", -1, 1, false), 0);
+    EXPECT_EQ(rbpdfGetPageCount(self), 1);
     return 0;
   });
   const std::string path = TestFile("written.pdf");

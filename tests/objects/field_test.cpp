@@ -288,7 +288,7 @@ TEST(Field, AForm) {
   std::string widgets, roots;
   for (auto& field : fields) {
     if (field->fieldType != ftGroup && field->fieldType != ftRadioBtn) {
-      frame.next = NumberObjects(*field, frame.next, false, true);
+      frame.next = NumberObjects(*field, frame.next);
       widgets += " " + ObjectFrame::Ref(*field);
     }
   }

@@ -93,7 +93,7 @@ TEST(FileSpec, EmbeddedFileKeepsItsFilters) {
   EXPECT_EQ(write(encrypted, two, false),
             "/Filter[/Crypt/ASCII85Decode/FlateDecode]/DecodeParms[<</Name/StdCF>>null<</Predictor "
             "12/Columns 5>>]");
-  EXPECT_EQ(write(encrypted, {}, false), "/Filter/Crypt/DecodeParms<</Name/StdCF>>");
+  EXPECT_EQ(write(encrypted, {}, false), "/Filter[/Crypt]/DecodeParms[<</Name/StdCF>>]");
 }
 
 TEST(FileSpec, WhatIsKnownOfAFile) {

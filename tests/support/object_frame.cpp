@@ -16,7 +16,7 @@ uint32_t ObjectFrame::Number(DEDIRO::CBaseObject& object) {
 }
 
 int32_t ObjectFrame::Add(DEDIRO::CBaseObject& root) {
-  next = Vidudi::NumberObjects(root, next, false, true);
+  next = Vidudi::NumberObjects(root, next);
   return Vidudi::WriteObjects(root, *this);
 }
 

@@ -28,7 +28,8 @@ CPDFShading& newShading(Context& context, int32_t type, std::initializer_list<do
   ResourceState& resources = *context.doc.resources;
   auto& function = createIn<CExponentialFunction>(resources.functions);
   function.domain = {0, 1};
-  function.n = static_cast<float>(std::min(std::abs(gradient.exponent), kLargestOperand));
+  constexpr double kLargestExponent = 32767;  // readers refuse what is far beyond
+  function.n = static_cast<float>(std::min(std::abs(gradient.exponent), kLargestExponent));
   function.c0 = UnpackColor(space, gradient.startColor);
   function.c1 = UnpackColor(space, gradient.endColor);
 

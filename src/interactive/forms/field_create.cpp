@@ -6,6 +6,7 @@
 
 #include "content/canvas.h"
 #include "content/fonts/form_fonts.h"
+#include "document/state/annotations.h"
 #include "document/state/forms.h"
 #include "document/state/structure.h"
 #include "interactive/forms/field_access.h"
@@ -169,6 +170,7 @@ CPDFField& createSignatureField(Context& context, const FieldPlace& place) {
   FormState& forms = *context.doc.forms;
   if (forms.sigField == FormState::kNoField) forms.sigField = field.handle;
   forms.sigFlags |= 1;
+  field.highlightMode = context.doc.annotations->linkHighlightMode;
   takeActiveFont(context, field);
   return field;
 }

@@ -156,11 +156,16 @@ bool hasCMYKColor(const CPDFField& widget) {
          widget.textColorSpace == esDeviceCMYK;
 }
 
+// Not an appearance that came with an imported field, which shows it empty.
+bool hasCallersLayer(const CPDFField& widget) {
+  return widget.appearance && widget.appearance->GetResName() == kTextLayer;
+}
+
 CPDFPage& drawSigned(Context& context, CPDFField& widget, const CPDFSigDict& signature) {
   CPDFPage& appearance = WidgetCanvas(context, widget).Finish();
   placeLayer(appearance, drawFrame(context, widget), "/n0");
   placeLayer(appearance,
-             widget.appearance ? *widget.appearance : drawText(context, widget, textOf(signature)),
+             hasCallersLayer(widget) ? *widget.appearance : drawText(context, widget, textOf(signature)),
              kTextLayer);
   if (context.doc.pdfVersion == pvPDFA_2005 && hasCMYKColor(widget)) return appearance;
   CPDFPage& icon = newIcon(context);
@@ -198,7 +203,7 @@ void CreateSigFieldAppearance(Context& context, CPDFField& widget) {
     return;
   }
   // The caller's layer shows only with a signature; an imported appearance stays.
-  if (widget.appearance && widget.appearance->GetResName() != kTextLayer) return;
+  if (widget.appearance && !hasCallersLayer(widget)) return;
   widget.appearance = &drawFrame(context, widget);
   chooseFont(context, widget);
 }

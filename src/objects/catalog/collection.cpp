@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string>
 #include <string_view>
+#include <unordered_set>
 
 #include "foundation/errors.h"
 #include "objects/core/key_writer.h"
@@ -58,7 +60,10 @@ int32_t CPDFCollection::WriteObject(ObjectWriter& writer) {
   collection.Text("/D", defaultFile);
   if (!schema.empty()) {
     SubDict fields = collection.Dict("/Schema");
-    for (const TCollectionField& field : schema) writeField(fields, field);
+    std::unordered_set<std::string> written;  // a key must not come twice
+    for (const TCollectionField& field : schema) {
+      if (written.emplace(field.key.token()).second) writeField(fields, field);
+    }
   }
   writeSort(collection, sortKeys);
   collection.Name("/View", kViews, view);

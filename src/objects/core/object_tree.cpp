@@ -24,7 +24,9 @@ void walk(DEDIRO::CBaseObject& root, Enter enter) {
 
 }  // namespace
 
-uint32_t NumberObjects(DEDIRO::CBaseObject& root, uint32_t next, bool defer, bool assign) {
+uint32_t NumberObjects(DEDIRO::CBaseObject& root, uint32_t next, Numbering step) {
+  const bool defer = step != Numbering::AllOthers;
+  const bool assign = step != Numbering::PutOff;
   walk(root, [&](DEDIRO::CBaseObject& object) {
     const bool wasNumbered = object.IsNumbered();
     const bool wasPending = object.IsPending();

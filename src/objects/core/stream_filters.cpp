@@ -70,13 +70,14 @@ int32_t WriteFilterAndDecodeParms(KeyWriter& keys, const TFilterList& filters) {
   if (written.empty()) return 0;
   if (std::any_of(written.begin(), written.end(), lacksGlobals)) return kUnknownError;
 
-  const bool several = written.size() > 1;
-  CStream& out = keys.Raw(several ? "/Filter[" : "/Filter");
+  // Some readers look for the name of a crypt filter only in an array.
+  const bool asArray = written.size() > 1 || written.front().filter == dfCrypt;
+  CStream& out = keys.Raw(asArray ? "/Filter[" : "/Filter");
   for (const TFilterEntry& entry : written) out.Write(kFilterNames[entry.filter]);
-  if (several) out.Write("]");
+  if (asArray) out.Write("]");
   if (std::none_of(written.begin(), written.end(), hasParms)) return 0;
 
-  out.Write(several ? "/DecodeParms[" : "/DecodeParms");
+  out.Write(asArray ? "/DecodeParms[" : "/DecodeParms");
   bool afterNull = false;
   for (const TFilterEntry& entry : written) {
     if (hasParms(entry)) {
@@ -87,7 +88,7 @@ int32_t WriteFilterAndDecodeParms(KeyWriter& keys, const TFilterList& filters) {
     }
     afterNull = !hasParms(entry);
   }
-  if (several) out.Write("]");
+  if (asArray) out.Write("]");
   return 0;
 }
 

@@ -75,14 +75,19 @@ int32_t CSecurityHandler::SetupCryptFilters() {
 
 int32_t CSecurityHandler::Unlock(OctetView id, int32_t type, const char* password, PasswordMatch match) {
   const auto opens = [&](PasswordKind kind, std::string_view text) {
-    return CheckPassword(id, kind, text, PasswordForm::kMacRoman) ||
-           CheckPassword(id, kind, text, PasswordForm::kRaw);
+    constexpr PasswordForm kForms[] = {PasswordForm::kMacRoman, PasswordForm::kOldMacRoman,
+                                       PasswordForm::kRaw};
+    return std::ranges::any_of(kForms,
+                               [&](PasswordForm form) { return CheckPassword(id, kind, text, form); });
   };
   if (match == PasswordMatch::kEmptyFirst &&
       (opens(PasswordKind::kUser, "") || opens(PasswordKind::kOwner, "")))
     return 0;
   if (opens(type == ptOwner ? PasswordKind::kOwner : PasswordKind::kUser, password ? password : "")) return 0;
-  if (EncryptsOnlyFiles()) return 0;
+  return EncryptsOnlyFiles() ? 0 : WrongPasswordCode(type, password);
+}
+
+int32_t CSecurityHandler::WrongPasswordCode(int32_t type, const char* password) {
   if (!password) return kPasswordNeeded;
   if (type == ptOpen) return kWrongOpenPassword;
   return type == ptOwner ? kWrongOwnerPassword : kWrongPassword;

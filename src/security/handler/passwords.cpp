@@ -24,15 +24,17 @@ constexpr std::array<uint8_t, kHashSize> kPadding = {
 constexpr std::array<uint8_t, 4> kAllOnes = {0xFF, 0xFF, 0xFF, 0xFF};
 
 // 0 for delete and for the logo, which have no character.
-char16_t unicodeOf(uint8_t macRoman) {
+char16_t unicodeOf(uint8_t macRoman, PasswordForm form) {
+  constexpr uint8_t kEuro = 0xDB;
+  if (macRoman == kEuro && form == PasswordForm::kMacRoman) return u'\u20AC';
   return macRoman == 0x7F || macRoman == 0xF0 ? 0 : macRomanToUnicode(macRoman);
 }
 
 // 0 for a character that PDFDocEncoding lacks.
-uint8_t pdfDocOf(uint8_t macRoman) {
+uint8_t pdfDocOf(uint8_t macRoman, PasswordForm form) {
   constexpr uint8_t kNoBreakSpace = 0xCA;  // stays as it is, and stored files rely on that
   if (macRoman < 0x7F || macRoman == kNoBreakSpace) return macRoman;
-  const char16_t unicode = unicodeOf(macRoman);
+  const char16_t unicode = unicodeOf(macRoman, form);
   for (uint8_t code = 255; code > 0; --code) {
     if (PDFDocToUnicode(code) == unicode) return code;
   }
@@ -116,7 +118,7 @@ SecretOctets utf8Password(std::string_view password, PasswordForm form) {
   constexpr size_t kLongest = 127;
   SecretOctets bytes;
   for (uint8_t byte : octetsOf(password.substr(0, kLongest))) {
-    const char16_t unit = form == PasswordForm::kRaw ? 0 : unicodeOf(byte);
+    const char16_t unit = form == PasswordForm::kRaw ? 0 : unicodeOf(byte, form);
     if (unit < 0x80) {
       bytes.push_back(form == PasswordForm::kRaw ? byte : static_cast<uint8_t>(unit));
       continue;
@@ -193,8 +195,9 @@ std::optional<FileKey> CheckPasswordR5(const TEncryptDict& dict, PasswordKind ki
 Padded PadPassword(std::string_view password, PasswordForm form) {
   Padded padded;
   const OctetView bytes = octetsOf(password.substr(0, padded.size()));
-  std::ranges::transform(bytes, padded.begin(),
-                         [&](uint8_t byte) { return form == PasswordForm::kRaw ? byte : pdfDocOf(byte); });
+  std::ranges::transform(bytes, padded.begin(), [&](uint8_t byte) {
+    return form == PasswordForm::kRaw ? byte : pdfDocOf(byte, form);
+  });
   std::copy_n(kPadding.begin(), padded.size() - bytes.size(), padded.begin() + bytes.size());
   return padded;
 }

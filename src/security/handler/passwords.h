@@ -13,8 +13,9 @@ namespace Vidudi {
 
 enum class PasswordKind { kUser, kOwner };
 enum class PasswordForm {
-  kMacRoman,  // is converted to what the revision asks for: PDFDocEncoding, or UTF-8
-  kRaw,       // is taken as it is
+  kMacRoman,     // is converted to what the revision asks for: PDFDocEncoding, or UTF-8
+  kOldMacRoman,  // likewise, but its euro sign is the currency sign, which had that code before
+  kRaw,          // is taken as it is
 };
 
 using FileKey = DEDIRO::SecretOctets;

@@ -57,6 +57,7 @@ class CSecurityHandler {
   // or the code that says which password is wrong or missing. Where only embedded files are encrypted the
   // result is always 0, and HasKey tells whether they can be read.
   int32_t Unlock(DEDIRO::OctetView id, int32_t type, const char* password, PasswordMatch match);
+  static int32_t WrongPasswordCode(int32_t type, const char* password);
 
   // All three work in place, with the key of the object in which the data stands. AES data that is too short
   // becomes empty. The filter of a stream is that of `dict`, or the one that its /Crypt filter names.
