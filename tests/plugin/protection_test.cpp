@@ -86,7 +86,8 @@ TEST_F(ScriptProtection, SignsThroughAnOutsideSigner) {
   const Value parameters = host.create("VidudiPDFSigParmsVeva");
   parameters.set("PKCS7ObjLen", 4096);
   parameters.set("HashType", htDetached);
-  parameters.set("Signer", "Иван");
+  parameters.set("Signer", "Jörg");
+  parameters.set("ContactInfo", "Иван");
   parameters.set("Reason", "Agreed");
   ASSERT_TRUE(pdf.call("CloseAndSignFileExt", parameters).boolean());
   const std::string covered = parameters.get("Range1").bytes() + parameters.get("Range2").bytes();
