@@ -4,6 +4,7 @@
 #include "document/life.h"
 #include "import/engine/input.h"
 #include "import/engine/whole_file.h"
+#include "interpreter/scene.h"
 #include "interpreter/standards/standards.h"
 #include "support/engine.h"
 #include "support/small_pdf.h"
@@ -11,12 +12,13 @@
 namespace Vidudi {
 namespace {
 
-// /T draws a red square for "a", and says that it is 500 wide; /C is composite and knows no characters.
+// /T draws a red square for "a", and says that it is 500 wide; /C is composite and knows no characters,
+// and /V is a vertical one that knows the "A".
 std::string fileWith(const std::string& content, int glyphWidth = 500) {
   return SmallPdf({
       "<</Pages 2 0 R>>",
       "<</Kids[3 0 R]/Count 1>>",
-      "<</MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</Font<</T 5 0 R/C 7 0 R/N 8 0 R>>>>>>",
+      "<</MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</Font<</T 5 0 R/C 7 0 R/N 8 0 R/V 9 0 R>>>>>>",
       StreamOf(content),
       "<</Type/Font/Subtype/Type3/FontBBox[0 0 500 500]/FontMatrix[.002 0 0 .002 0 0]/FirstChar 97/LastChar "
       "97"
@@ -29,6 +31,13 @@ std::string fileWith(const std::string& content, int glyphWidth = 500) {
       "<</Type/Font/Subtype/TrueType/BaseFont/ABCDEF+Plain,Bold/FirstChar 97/LastChar 98/Widths[500 "
       "500]/Encoding<</Differences[97/f_f_i/T_h.alt]>>/FontDescriptor<</FontName/ABCDEF+Plain,Bold/Flags "
       "32>>>>",
+      "<</Type/Font/Subtype/Type0/BaseFont/X/Encoding/Identity-V/ToUnicode 10 0 "
+      "R/DescendantFonts[<</Type/Font/Subtype/CIDFontType2"
+      "/BaseFont/X/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
+      "/FontDescriptor<</FontName/X/Flags 4>>>>]>>",
+      StreamOf("begincmap\n/CMapName /My Fonts - X.otf def\n1 begincodespacerange <0000> <FFFF> "
+               "endcodespacerange\n"
+               "1 beginbfchar <0001> <0041> endbfchar endcmap"),
   });
 }
 
@@ -90,6 +99,30 @@ TEST(ImportedFonts, LigaturesGiveAllTheirLetters) {
   rbpdfInitStack(pdf, &stack);
   ASSERT_TRUE(rbpdfGetPageText(pdf, &stack));
   EXPECT_EQ(std::u16string(stack.Kerning->Text, stack.Kerning->Length), u"ffiTh!");
+}
+
+TEST(ImportedFonts, BlanksInTheNameOfACMapCostNoText) {
+  Engine pdf;
+  openFirstPage(pdf, fileWith("BT /V 10 Tf <0001>Tj ET"));
+  TPDFStack stack;
+  rbpdfInitStack(pdf, &stack);
+  ASSERT_TRUE(rbpdfGetPageText(pdf, &stack));
+  EXPECT_EQ(std::u16string(stack.Kerning->Text, stack.Kerning->Length), u"A");
+}
+
+TEST(ImportedFonts, TheRestOfAColumnKeepsItsPlace) {
+  for (const auto& [kept, expected] : {std::pair{0, "[1900]TJ"}, {1, "[<0001>1000]TJ"}}) {
+    Engine pdf;
+    openFirstPage(pdf, fileWith("BT /V 10 Tf 1 Tc 50 Tz [<0001>70<0002>30]TJ <0003>Tj ET"));
+    TPDFStack stack;
+    rbpdfInitStack(pdf, &stack);
+    ASSERT_TRUE(rbpdfGetPageText(pdf, &stack));
+    stack.DeleteKerningAt = kept;
+    EXPECT_TRUE(rbpdfReplacePageText(pdf, "", &stack));
+    EXPECT_TRUE(rbpdfFlushPageContent(pdf, &stack));
+    const std::string content = textOf(static_cast<const CPDFPage*>(stack.Page)->content);
+    EXPECT_NE(content.find(expected), std::string::npos) << content;
+  }
 }
 
 TEST(ImportedFonts, Type3WidthsAreHeldAgainstTheGlyphs) {

@@ -119,6 +119,19 @@ void CCMapParser::Reader::pushName() {
     define();
   }
   names_[nameCount_++] = name;
+  if (nameCount_ == 2 && names_[0] == "/CMapName") skipRestOfName();
+}
+
+// Some writers name a CMap after the path of a font file, blanks and all.
+void CCMapParser::Reader::skipRestOfName() {
+  constexpr size_t kLongestPath = 256;
+  const std::string_view rest(reinterpret_cast<const char*>(p_), static_cast<size_t>(end_ - p_));
+  const std::string_view near = rest.substr(0, kLongestPath);
+  const std::string_view line = near.substr(0, near.find_first_of("\r\n%"));
+  const size_t def = line.find("def");
+  if (def == std::string_view::npos || def + 3 != line.size() || line.find_first_not_of(" \t") == def) return;
+  cmap_.irregular_ = true;
+  p_ += def;
 }
 
 double CCMapParser::Reader::number() {

@@ -32,6 +32,7 @@ class CCMapParser::Reader {
   void comment();
   void readCMapName(std::string& name);
   void pushName();
+  void skipRestOfName();
   void define();
   void defineSystemInfo();
   void keyword();

@@ -36,7 +36,8 @@ int32_t CParseText::ShowText(const ShownText& text) {
   textWidth_ = decoder_.Decode(state_, text.records);
   const double before = state_.lineAdvance;
   passText(text, textWidth_);
-  lastAdvance_ = state_.lineAdvance - before;
+  lastAdvance_ = state_.font->IsVertical() ? measureColumn(state_, text.records) + text.lastAdvance
+                                           : state_.lineAdvance - before;
   return kAnswerKnown;
 }
 

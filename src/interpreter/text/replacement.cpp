@@ -67,7 +67,8 @@ class ReplacementWriter {
   // Keeps the first strings of an array.
   int32_t Cut(size_t kept) {
     copyUpTo(place_.stringEnds[kept - 1]);
-    const double adjustment = adjustmentFor(measureText(state_, walk_.parser.TextRecords().first(kept)));
+    const auto measure = state_.font->IsVertical() ? measureColumn : measureText;
+    const double adjustment = adjustmentFor(measure(state_, walk_.parser.TextRecords().first(kept)));
     if (adjustment != 0) out_.Printf("%.3f", adjustment);
     out_.Write("]TJ\n");
     return finish();
@@ -87,8 +88,9 @@ class ReplacementWriter {
   double adjustmentFor(double newWidth) const {
     ContentTokenizer rest = source_;
     rest.MoveTo(place_.whole.end);
-    if (state_.font->IsVertical() || !textGoesOn(rest)) return 0;
-    const double em = state_.fontSize * state_.spacing.scaling / 100;
+    if (!textGoesOn(rest)) return 0;
+    // A positive number moves to the left, but down a column.
+    const double em = state_.fontSize * (state_.font->IsVertical() ? -1 : state_.spacing.scaling / 100.0);
     const double adjustment = em == 0 ? 0 : (newWidth - walk_.adaptor.LastAdvance()) * 1000 / em;
     return std::abs(adjustment) >= 0.001 ? adjustment : 0;
   }

@@ -44,6 +44,17 @@ double measureText(const ParseState& state, std::span<const TTextRecordA> record
   return width;
 }
 
+double measureColumn(const ParseState& state, std::span<const TTextRecordA> records) {
+  ParseState downwards = state;
+  downwards.spacing.character = -state.spacing.character;
+  downwards.spacing.word = -state.spacing.word;
+  downwards.spacing.scaling = 100;
+  double length = 0;
+  for (const TTextRecordA& record : records)
+    length += record.Advance + measureCodes(downwards, codesOf(record));
+  return length;
+}
+
 void TextDecoder::Clear() {
   text_.clear();
   records_.clear();

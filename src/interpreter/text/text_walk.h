@@ -24,7 +24,7 @@ class CParseText : public CBaseAdaptor {
   // The last text in UTF-16, and the state as it is now.
   void Describe(TPDFStack& stack) const;
 
-  // How far the last text has moved along its line.
+  // How far the last text has moved along its line, or down its column.
   double LastAdvance() const { return lastAdvance_; }
   // The last "T*" led to where the text was already.
   bool WasLineBreakIdle() const { return wasLineBreakIdle_; }
