@@ -6,6 +6,7 @@
 #include <cmath>
 #include <limits>
 
+#include "content/writer/operators.h"
 #include "foundation/errors.h"
 #include "foundation/math/matrix.h"
 
@@ -17,6 +18,12 @@ void checkNumbers(Numbers... numbers) {
   if ((std::isnan(numbers) || ...)) throw DEDIRO::CDrvException(kNotANumber);
 }
 inline void checkNumbers(const DEDIRO::Matrix& m) { checkNumbers(m.a, m.b, m.c, m.d, m.e, m.f); }
+
+// For numbers that go into a dictionary, where no content writer limits them.
+inline double checkedOperand(double value) {
+  checkNumbers(value);
+  return std::clamp(value, -kLargestOperand, kLargestOperand);
+}
 
 // For the values of the graphics state.
 inline float checkedFloat(double value) {

@@ -114,7 +114,43 @@ TEST_F(Colors, AreDescribedOnlyWhileTheyLive) {
   EXPECT_EQ(rbpdfConvColor(&tint, 1, 0, address, esDeviceRGB), 0);
 }
 
+TEST_F(Colors, OfALabPictureDoNotDependOnTheRangeOfTheSpace) {
+  // A TIFF of one pixel, whose samples follow its header.
+  std::string tiff("II*\0\x0C\0\0\0\x80\x28\x28\0\x08\0", 14);
+  constexpr uint16_t kTags[][2] = {{256, 1}, {257, 1}, {258, 8}, {259, 1},
+                                   {262, 8}, {273, 8}, {277, 3}, {279, 3}};
+  for (const auto& [tag, value] : kTags) {
+    const uint16_t entry[] = {tag, 3, 1, 0, value, 0};
+    tiff.append(reinterpret_cast<const char*>(entry), sizeof entry);
+  }
+  tiff.append(4, '\0');
+  constexpr float kWideRange[] = {-300, 300, -300, 300};
+  double x = 0;
+  for (const float* range : {kLabRange, kWideRange}) {
+    rbpdfSetExtColorSpace(pdf, rbpdfCreateCIEColorSpace(pdf, esLab, kD50, nullptr, range, nullptr));
+    rbpdfInsertImageFromBuffer(pdf, x, 0, 50, 50, tiff.data(), tiff.size(), 1);
+    x += 50;
+  }
+  const std::string rgb = "P6 1 1 255 abc";
+  rbpdfSetExtColorSpace(pdf, rbpdfCreateICCBasedColorSpace(pdf, profile("lab").c_str()));
+  EXPECT_LT(rbpdfInsertImageFromBuffer(pdf, 0, 0, 50, 50, rgb.data(), rgb.size(), 1), 0);
+  EXPECT_EQ(pdf.TakeErrors(), "InsertImageFromBuffer: Invalid base or alternate color space!\n");
+  Close();
+  for (const int at : {25, 75}) EXPECT_TRUE(Shows(0x3758BF, at, 25)) << at;
+}
+
 using Profiles = DrawnPage;
+
+TEST_F(Profiles, AreFoundByUtf16Paths) {
+  const std::filesystem::path file = TestFile("Prüfung.icc");
+  std::filesystem::copy_file(profile("srgb"), file);
+  IPDF& engine = *static_cast<IPDF*>(pdf);
+  EXPECT_EQ(engine.CreateICCBasedColorSpaceW(file.u16string().c_str()), 0);
+  EXPECT_EQ(engine.ReplaceICCProfileW(0, file.u16string().c_str()), 0);
+  EXPECT_EQ(engine.AddRenderingIntentW(file.u16string().c_str()), 0);
+  EXPECT_LT(engine.AddRenderingIntentW(nullptr), 0);
+  EXPECT_EQ(pdf.TakeErrors(), "AddRenderingIntent: Cannot open file!\n");
+}
 
 TEST_F(Profiles, AreStoredOnce) {
   const std::string rgb = profile("srgb"), cmyk = profile("default_cmyk");

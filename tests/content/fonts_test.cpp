@@ -110,6 +110,9 @@ TEST_F(Fonts, EmulateMissingStyles) {
 
 TEST_F(Fonts, KeepWhatTheyAreMadeFrom) {
   auto file = makeFont({"Buffer", "Buffer-Regular"});
+  constexpr int32_t kWithCMap = 67;
+  EXPECT_LT(rbpdfLoadFont(pdf, file.data(), static_cast<uint32_t>(file.size()), 0, 12, true, kWithCMap), 0);
+  EXPECT_EQ(pdf.TakeErrors(), "LoadFont: Code page is not supported!\n");
   EXPECT_EQ(rbpdfLoadFont(pdf, file.data(), static_cast<uint32_t>(file.size()), 0, 12, true, kLatin), 0);
   std::ranges::fill(file, uint8_t{0});
   rbpdfWriteTextA(pdf, 10, 10, "ABC", 3);

@@ -236,6 +236,44 @@ TEST_F(FormattedText, GoesOnAfterAFontOrAListLevelThatItCannotHave) {
   EXPECT_TRUE(words().ends_with("deep@72,90 "));
 }
 
+TEST_F(FormattedText, TakesBulletsFromTheListFontOrElseFromItsOwn) {
+  const auto item = [&](double y, const char* text) {
+    rbpdfWriteFTextExA(pdf, 100, y, 60, -1, taLeft, text);
+  };
+  item(700, "\\LI[0]a");
+  selectUnicodeFont("DejaVu Sans");
+  item(680, "\\LI[0]b");
+  rbpdfSetFontA(pdf, "DejaVu Sans", 0, 10, true, cp8859_2);  // which has no dot
+  item(660, "\\LI[0]c");
+  pdf.TakeErrors();
+  rbpdfSetListFont(pdf, static_cast<uint32_t>(rbpdfSetFontA(pdf, "Symbol", 0, 30, false, cpSymbol)));
+  rbpdfSetFontA(pdf, "Courier", 0, 10, false, cp1252);
+  item(640, "\\LI[0,108]d");
+  EXPECT_EQ(pdf.TakeErrors(), "");
+  EXPECT_EQ(words(), "•@0,20 a@16,20 •@0,40 b@16,40 -@0,60 c@14,60 λ@0,80 d@15,80 ");
+}
+
+TEST_F(FormattedText, AppendsPagesWithTheirTemplatesInTheCallersCoordinates) {
+  rbpdfSetPageCoords(pdf, pcTopDown);
+  const int32_t header = rbpdfBeginTemplate(pdf, 100, 20);
+  rbpdfSetFontA(pdf, "Courier", 0, 10, false, cp1252);
+  rbpdfWriteTextA(pdf, 0, 0, "head", 4);
+  rbpdfEndTemplate(pdf);
+  rbpdfAutoTemplate(pdf, header, 100, 30, 0, 0);
+  rbpdfWriteFTextA(pdf, taLeft, "a\\np#b");
+  EXPECT_EQ(rbpdfGetPageCoords(pdf), pcTopDown);
+  close();
+  EXPECT_EQ(OutputOf("pdftotext -f 2 -y 0 -H 50 -W 600 " + path + " -"), "head\n\n\f");
+}
+
+TEST_F(FormattedText, GoesOnOnPagesThatAreTurnedAlike) {
+  rbpdfSetOrientationEx(pdf, 90);
+  rbpdfWriteFTextExA(pdf, 700, 500, 100, 40, taLeft, "a\\np#b\\np#c");
+  EXPECT_EQ(rbpdfGetOrientation(pdf), 90);
+  close();
+  EXPECT_EQ(OutputOf("pdftotext -x 690 -y 90 -W 30 -H 30 " + path + " -"), "a\n\n\fb\n\n\fc\n\n\f");
+}
+
 // The lines stay in the order of reading; each of them is turned round by itself.
 TEST_F(FormattedText, OrdersHebrewLineByLine) {
   selectUnicodeFont("DejaVu Sans");

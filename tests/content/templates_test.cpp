@@ -155,7 +155,32 @@ TEST_F(Layers, HideWhatIsOnThem) {
   EXPECT_TRUE(Shows(kWhite, 10, 10));
 }
 
+TEST_F(Layers, TakeAnImageOnlyAtTheSizeOfItsHandle) {
+  const int32_t hidden = rbpdfCreateOCGA(pdf, "Off", true, false, oiView);
+  const uint8_t red[] = {0, 0, 255, 0};
+  const auto insert = [&](double x, double side) {
+    return rbpdfInsertRawImage(pdf, red, sizeof red, 24, 0, 1, 1, x, 0, side, side);
+  };
+  insert(0, 50);
+  rbpdfAddObjectToLayer(pdf, hidden, ooImage, insert(100, 60));
+  Close();
+  EXPECT_TRUE(Shows(kRed, 25, 25));
+  EXPECT_TRUE(Shows(kWhite, 125, 25));
+}
+
 using Tags = DrawnPage;
+
+TEST_F(Tags, LieInsideOfAClipThatCameBefore) {
+  rbpdfCreateStructureTree(pdf);
+  rbpdfSaveGraphicState(pdf);
+  rbpdfRectangle(pdf, 0, 0, 9, 9, fmNoFill);
+  rbpdfClipPath(pdf, cmWinding, fmNoFill);
+  rbpdfOpenTagA(pdf, btArtifact, nullptr, nullptr, nullptr);
+  Fill(kBlack, 0, 0, 5, 5);
+  rbpdfCloseTag(pdf);
+  rbpdfRestoreGraphicState(pdf);
+  EXPECT_EQ(Operators(), "q\n0 0 9 9 re\nW n\n/Artifact\nBMC\n0 g\n0 0 5 5 re\nf\nEMC\nQ\n");
+}
 
 TEST_F(Tags, StructureTheText) {
   EXPECT_FALSE(rbpdfOpenTagA(pdf, btH1, nullptr, nullptr, nullptr));

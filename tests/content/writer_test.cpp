@@ -230,6 +230,27 @@ TEST_F(Writer, RefusesWhatIsNoNumberAndLimitsWhatIsHuge) {
   Close();
 }
 
+TEST_F(Writer, ForgetsAShapeOfAnUnknownFillMode) {
+  rbpdfRectangle(pdf, 1, 1, 5, 5, fmClose + 1);
+  Fill(kBlack, 2, 2, 5, 5);
+  EXPECT_EQ(Operators(), "0 g\n2 2 5 5 re\nf\n");
+}
+
+TEST_F(Writer, LimitsTheNumbersOfTemplatesAndGraphicsStates) {
+  const int32_t form = rbpdfBeginTemplate(pdf, 1e300, 1e300);
+  Fill(kRed, 0, 0, 50, 50);
+  rbpdfEndTemplate(pdf);
+  Vidudi::TPDFExtGState values;
+  rbpdfInitExtGState(&values);
+  values.OverPrintMode = 77;
+  values.FillAlpha = 50;
+  rbpdfSetExtGState(pdf, rbpdfCreateExtGState(pdf, &values));
+  rbpdfPlaceTemplate(pdf, form, 0, 0, 0, 0);
+  Close();
+  EXPECT_NE(Objects().find("/BBox[0 0 2147483647 2147483647]"), std::string::npos);
+  EXPECT_NE(Objects().find("/ca 1"), std::string::npos);
+}
+
 TEST_F(Writer, KeepsATransparencyThatNoQHasEnded) {
   const Vidudi::TPDFExtGState half = {.FillAlpha = 0.5};
   const int32_t handle = rbpdfCreateExtGState(pdf, &half);

@@ -8,7 +8,6 @@
 #include "content/color/spaces.h"
 #include "content/draw/coordinates.h"
 #include "content/numbers.h"
-#include "content/writer/operators.h"
 #include "document/state/resources.h"
 
 namespace Vidudi {
@@ -38,9 +37,7 @@ CPDFShading& newShading(Context& context, int32_t type, std::initializer_list<do
   shading.shadingType = type;
   shading.colorSpace = &space;
   shading.functions = {&function};
-  for (const double value : coords) {
-    shading.coords.push_back(std::clamp(value, -kLargestOperand, kLargestOperand));
-  }
+  for (const double value : coords) shading.coords.push_back(checkedOperand(value));
   shading.extendStart = gradient.extendStart;
   shading.extendEnd = gradient.extendEnd;
   return shading;

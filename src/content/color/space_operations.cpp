@@ -7,9 +7,14 @@
 #include "content/color/spaces.h"
 #include "content/color/spot_colors.h"
 #include "document/cpdf.h"
+#include "foundation/text/encoding.h"
+#include "foundation/text/view.h"
 
 namespace Vidudi {
 namespace {
+
+using DEDIRO::UnicodeToUTF8;
+using DEDIRO::viewOrEmpty;
 
 // A count or handle that also tells how the names are encoded.
 struct FlaggedNumber {
@@ -21,12 +26,15 @@ struct FlaggedNumber {
   NameEncoding encoding;
 };
 
-std::string_view viewOf(const char* text) { return text ? text : ""; }
-
 }  // namespace
 
 int32_t CPDF::CreateICCBasedColorSpace(const char* path) {
   return Guarded("CreateICCBasedColorSpace", createICCBasedColorSpace, path);
+}
+int32_t CPDF::CreateICCBasedColorSpaceW(const char16_t* path) {
+  return Guarded("CreateICCBasedColorSpace", [&](Context& context) {
+    return createICCBasedColorSpace(context, UnicodeToUTF8(viewOrEmpty(path)).c_str());
+  });
 }
 
 int32_t CPDF::CreateCIEColorSpace(int32_t kind, const float* whitePoint, const float* blackPoint,
@@ -44,7 +52,7 @@ int32_t CPDF::CreateIndexedColorSpace(int32_t baseKind, int32_t baseHandle, cons
 int32_t CPDF::CreateSeparationCS(const char* colorant, int32_t alternateKind, int32_t alternateHandle,
                                  uint32_t color) {
   const FlaggedNumber handle(static_cast<uint32_t>(alternateHandle));
-  return Guarded("CreateSeparationCS", createSeparationCS, viewOf(colorant), handle.encoding,
+  return Guarded("CreateSeparationCS", createSeparationCS, viewOrEmpty(colorant), handle.encoding,
                  SpaceChoice{alternateKind, static_cast<int32_t>(handle.number)}, color);
 }
 
@@ -52,8 +60,8 @@ int32_t CPDF::CreateDeviceNColorSpace(const char* const* colorants, uint32_t cou
                                       int32_t alternateKind, int32_t alternateHandle) {
   const FlaggedNumber names(count);
   return Guarded("CreateDeviceNColorSpace", createDeviceNColorSpace,
-                 ColorantNames{{colorants, colorants ? names.number : 0}, names.encoding}, viewOf(program),
-                 SpaceChoice{alternateKind, alternateHandle});
+                 ColorantNames{{colorants, colorants ? names.number : 0}, names.encoding},
+                 viewOrEmpty(program), SpaceChoice{alternateKind, alternateHandle});
 }
 
 int32_t CPDF::AddDeviceNSeparations(int32_t handle, const char* const* colorants, const int32_t* separations,
@@ -76,7 +84,7 @@ int32_t CPDF::AddDeviceNProcessColorants(int32_t handle, const char* const* colo
 
 int32_t CPDF::RenameSpotColor(const char* colorant, const char* newName) {
   return Guarded("RenameSpotColor", [&](Context& context) {
-    return colorant ? renameSpotColor(context, colorant, viewOf(newName)) : kEmptyText;
+    return colorant ? renameSpotColor(context, colorant, viewOrEmpty(newName)) : kEmptyText;
   });
 }
 
@@ -131,6 +139,11 @@ int32_t CPDF::DeleteSeparationInfo(bool allPages) {
 int32_t CPDF::AddRenderingIntent(const char* path) {
   return Guarded("AddRenderingIntent", [&](Context& context) { return addOutputIntent(context, path); });
 }
+int32_t CPDF::AddRenderingIntentW(const char16_t* path) {
+  return Guarded("AddRenderingIntent", [&](Context& context) {
+    return addOutputIntent(context, UnicodeToUTF8(viewOrEmpty(path)).c_str());
+  });
+}
 
 int32_t CPDF::AddRenderingIntentEx(const void* profile, size_t size) {
   return Guarded("AddRenderingIntentEx", [&](Context& context) {
@@ -140,6 +153,11 @@ int32_t CPDF::AddRenderingIntentEx(const void* profile, size_t size) {
 
 int32_t CPDF::ReplaceICCProfile(int32_t colorSpace, const char* path) {
   return Guarded("ReplaceICCProfile", replaceICCProfile, colorSpace, path);
+}
+int32_t CPDF::ReplaceICCProfileW(int32_t colorSpace, const char16_t* path) {
+  return Guarded("ReplaceICCProfile", [&](Context& context) {
+    return replaceICCProfile(context, colorSpace, UnicodeToUTF8(viewOrEmpty(path)).c_str());
+  });
 }
 
 }  // namespace Vidudi

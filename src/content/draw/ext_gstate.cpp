@@ -1,5 +1,7 @@
 #include "content/draw/ext_gstate.h"
 
+#include <algorithm>
+
 #include "content/canvas.h"
 #include "document/state/resources.h"
 
@@ -7,10 +9,16 @@ namespace Vidudi {
 namespace {
 
 // With one value for "not set", so that equal states are found.
+float limited(float value, float largest) { return value >= 0 ? std::min(value, largest) : -1; }
+
+// Strict readers refuse a page with values outside of their ranges.
 ExtGStateValues valuesOf(TPDFExtGState record) {
-  for (float* value : {&record.FlatnessTol, &record.SmoothnessTol, &record.FillAlpha, &record.StrokeAlpha}) {
-    if (!(*value >= 0)) *value = -1;
+  constexpr float kLargestFlatness = 100;
+  record.FlatnessTol = limited(record.FlatnessTol, kLargestFlatness);
+  for (float* share : {&record.SmoothnessTol, &record.FillAlpha, &record.StrokeAlpha}) {
+    *share = limited(*share, 1);
   }
+  if (record.OverPrintMode != TPDFExtGState::kNotSet) record.OverPrintMode = record.OverPrintMode != 0;
   return ExtGStateValues(record);
 }
 

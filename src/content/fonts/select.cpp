@@ -2,6 +2,7 @@
 
 #include "content/canvas.h"
 #include "document/cpdf.h"
+#include "foundation/text/view.h"
 
 namespace Vidudi {
 namespace {
@@ -12,18 +13,17 @@ using DRV_FONT::IFont;
 
 constexpr double kSmallestSize = 0.1;
 
-template <typename Char>
-std::basic_string_view<Char> viewOf(const Char* text) {
-  return text ? std::basic_string_view(text) : std::basic_string_view<Char>();
+// The others are those of imported fonts, and of fonts with a CMap.
+bool isCodePageOfCallers(int32_t codePage) {
+  return (codePage >= 0 && codePage <= cpAdobeStd) || codePage == cpGlyphIndexes;
 }
 
-// What SetFont and SetFontEx have in common; the code page of scripts ends before the internal ones.
+// What SetFont and SetFontEx have in common.
 template <typename Text>
 int32_t checkRequest(Context& context, Text name, const FontOptions& options) {
   if (!context.doc.currPage) return kNoOpenPage;
   if (!(options.size >= kSmallestSize)) return kBadFontSize;
-  const bool isKnown = options.codePage >= 0 && options.codePage <= cpAdobeStd;
-  if (!isKnown && options.codePage != cpGlyphIndexes) return kBadCodePage;
+  if (!isCodePageOfCallers(options.codePage)) return kBadCodePage;
   return name.empty() ? kFontNotFound : 0;
 }
 
@@ -58,7 +58,7 @@ int32_t setCIDFont(Context& context, uint32_t cmap, const Char* name, const Font
   if (cmap >= context.doc.cmaps.size()) return kInvalidHandle;
   if (!(options.size >= kSmallestSize)) return kBadFontSize;
   if (!name || !*name) return kEmptyText;
-  return selectByMode(context, viewOf(name), options, context.doc.cmaps[cmap].get());
+  return selectByMode(context, viewOrEmpty(name), options, context.doc.cmaps[cmap].get());
 }
 
 }  // namespace
@@ -127,22 +127,22 @@ int32_t changeFontSize(Context& context, double size) {
 
 int32_t CPDF::SetFontA(const char* name, uint32_t style, double size, bool embed, int32_t codePage) {
   return Guarded("SetFont", [&](Context& context) {
-    return setFont(context, viewOf(name), {style, size, embed, codePage});
+    return setFont(context, viewOrEmpty(name), {style, size, embed, codePage});
   });
 }
 int32_t CPDF::SetFontW(const char16_t* name, uint32_t style, double size, bool embed, int32_t codePage) {
   return Guarded("SetFont", [&](Context& context) {
-    return setFont(context, viewOf(name), {style, size, embed, codePage});
+    return setFont(context, viewOrEmpty(name), {style, size, embed, codePage});
   });
 }
 int32_t CPDF::SetFontExA(const char* name, uint32_t style, double size, bool embed, int32_t codePage) {
   return Guarded("SetFontEx", [&](Context& context) {
-    return setFontEx(context, viewOf(name), {style, size, embed, codePage});
+    return setFontEx(context, viewOrEmpty(name), {style, size, embed, codePage});
   });
 }
 int32_t CPDF::SetFontExW(const char16_t* name, uint32_t style, double size, bool embed, int32_t codePage) {
   return Guarded("SetFontEx", [&](Context& context) {
-    return setFontEx(context, viewOf(name), {style, size, embed, codePage});
+    return setFontEx(context, viewOrEmpty(name), {style, size, embed, codePage});
   });
 }
 
@@ -160,6 +160,7 @@ int32_t CPDF::LoadFont(const void* buffer, uint32_t length, uint32_t style, doub
     const auto* bytes = static_cast<const uint8_t*>(buffer);
     const uint32_t count = length & 0x0FFFFFFF;
     if (!bytes || count == 0) return kShortBuffer;
+    if (!isCodePageOfCallers(codePage)) return kBadCodePage;
     IFont& font =
         context.fonts.LoadFont(context.doc.fonts,
                                {.data = std::make_shared<const std::vector<uint8_t>>(bytes, bytes + count),

@@ -15,14 +15,13 @@ namespace Vidudi {
 
 class FTextDriver {
  public:
-  static constexpr double kNoLowerEdge = -1e8;
-  static constexpr double kSlack = 1.1920928955078125e-7;  // a line that just fits must not fail by rounding
-
   // Without a writer the text is only measured, as far as the rectangle reaches. Text that has commands or a
   // lower edge needs the open canvas and the graphics state of the document.
   FTextDriver(Context& context, const SourceText& text, TGraphicState& state, CContentWriter* writer,
               const Box& rect, int32_t align);
 
+  // The coordinate mode in which the caller has placed his automatic templates.
+  void SetCallersCoords(int32_t pageCoords) { callersCoords_ = pageCoords; }
   void Run();
   // Tells the open canvas where the last line has ended.
   void NoteLastPosition();
@@ -58,6 +57,7 @@ class FTextDriver {
   void breakIfFull();
   void FTextPageBreak();
   void askForNextPage();
+  void appendNextPage();
   void measureTab();
 
   Context& context_;
@@ -68,6 +68,7 @@ class FTextDriver {
   double top_ = 0;
   double bottom_ = 0;
   double tabWidth_ = 0;
+  int32_t callersCoords_ = pcBottomUp;
 
   Span word_;                  // it ends where reading goes on
   bool pending_ = false;       // a command has changed the style since the last word

@@ -12,7 +12,14 @@ namespace Vidudi {
 namespace {
 
 constexpr std::string_view kBulletFont = "Wingdings-Regular";
-constexpr char kTextBullet = '\x95';  // in the Windows code pages
+
+// The code of a dot in a text font, or a hyphen where font or code page has none.
+char textBullet(const DRV_FONT::IFont& font) {
+  constexpr char16_t kDot = 0x2022;
+  constexpr uint8_t kWindowsCode = 0x95;  // which Unicode fonts take for 8-bit text too
+  const bool hasCode = font.GetCodePage() == cpUnicode || font.GetEncodingMap()[kWindowsCode] == kDot;
+  return hasCode && font.HasCharacter(kDot) ? static_cast<char>(kWindowsCode) : '-';
+}
 
 // The colour space stays.
 void setComponents(TColorValue& color, uint32_t packed) {
@@ -137,7 +144,7 @@ std::string FTextDriver::selectBullet(int32_t character) {
   }
   // In a text font the code of the usual bullet is a letter.
   const bool isReplaced = lacksBulletFont_ && character == FTextToken::kDefaultBullet;
-  return {isReplaced ? kTextBullet : static_cast<char>(character)};
+  return {isReplaced ? textBullet(*state_.font) : static_cast<char>(character)};
 }
 
 void FTextDriver::startListItem(const FTextToken& token) {

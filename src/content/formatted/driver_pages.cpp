@@ -2,7 +2,9 @@
 #include <algorithm>
 
 #include "content/canvas.h"
+#include "content/draw/coordinates.h"
 #include "content/formatted/driver.h"
+#include "content/text/plain.h"
 
 namespace Vidudi {
 namespace {
@@ -12,12 +14,12 @@ using DEDIRO::throwIfFailed;
 
 constexpr float kNoLeading = 0.01f;
 
-bool isOnPage(const Document& doc) { return doc.currPage->GetResType() == DEDIRO::ResourceKind::Page; }
+bool isOnPage(const Context& context) { return isOpen(context, DEDIRO::ResourceKind::Page); }
 
 }  // namespace
 
 double bottomForOneLine(double bottom, double top, double fontSize) {
-  return std::min(bottom, top - fontSize - FTextDriver::kSlack);
+  return std::min(bottom, top - fontSize - kTextRectSlack);
 }
 
 void FTextDriver::enter(const Box& rect, double baseline) {
@@ -25,7 +27,7 @@ void FTextDriver::enter(const Box& rect, double baseline) {
   bottom_ = rect[1];
   // A template has no next page, unless the caller finds one.
   const bool canBreak = bottom_ > kNoLowerEdge && writer_;
-  if (canBreak && !context_.settings.onPageBreak && !isOnPage(context_.doc)) bottom_ = kNoLowerEdge;
+  if (canBreak && !context_.settings.onPageBreak && !isOnPage(context_)) bottom_ = kNoLowerEdge;
   layout_.MoveTo(writer_, rect[0], rect[2], baseline);
   allowOneLine();
   measureTab();
@@ -65,6 +67,16 @@ void FTextDriver::askForNextPage() {
   }
 }
 
+// It is turned like the full one, or the rectangle would not lie on it.
+void FTextDriver::appendNextPage() {
+  const CPDFPage& full = *context_.doc.currPage;
+  const int32_t turn = full.IsOrientationApplied() ? full.rotate : 0;
+  throwIfFailed(closeCanvas(context_));
+  state_.pageCoords = callersCoords_;
+  throwIfFailed(appendPage(context_));
+  if (turn != 0) throwIfFailed(setOrientationEx(context_, turn));
+}
+
 // Words that no longer fit stay on their line, which moves on with the text.
 void FTextDriver::FTextPageBreak() {
   if (!isBelowBottom()) layout_.FinishLine();
@@ -86,9 +98,8 @@ void FTextDriver::FTextPageBreak() {
       style.emulateItalic = chosen.emulateItalic;
     }
     if (state_.leading >= kNoLeading) leading = state_.leading;
-  } else if (isOnPage(context_.doc)) {
-    throwIfFailed(closeCanvas(context_));
-    throwIfFailed(appendPage(context_));
+  } else if (isOnPage(context_)) {
+    appendNextPage();
   } else {
     return;
   }

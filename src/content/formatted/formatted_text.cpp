@@ -31,6 +31,7 @@ class SettingsGuard {
         fontStyle_(style_.font->GetStyle()),
         leading_(context.doc.gState.leading),
         tabLength_(context.settings.tabLength),
+        fontOrigin_(context.doc.gState.fontOrigin),
         pageCoords_(std::exchange(context.doc.gState.pageCoords, pcBottomUp)) {
     UpdatePageMatrix(context);
   }
@@ -52,9 +53,12 @@ class SettingsGuard {
     }
     state.leading = leading_;
     state.textRise = style_.rise;
+    state.fontOrigin = fontOrigin_;
     state.pageCoords = pageCoords_;
     UpdatePageMatrix(context_);
   }
+
+  int32_t GetCallersCoords() const { return pageCoords_; }
 
  private:
   Context& context_;
@@ -63,6 +67,7 @@ class SettingsGuard {
   uint32_t fontStyle_;
   float leading_;
   int32_t tabLength_;
+  int32_t fontOrigin_;
   int32_t pageCoords_;
 };
 
@@ -119,8 +124,7 @@ double layOutBlock(Context& context, CContentWriter* writer, TGraphicState& stat
                    std::u16string_view text) {
   const float leading = state.leading;
   const SourceText source(withoutByteOrderMark(text), *state.font, context.settings.bidiMode, Commands::Off);
-  const Box rect = {block.left, FTextDriver::kNoLowerEdge, block.left + std::max(block.width, 1.0),
-                    block.top};
+  const Box rect = {block.left, kNoLowerEdge, block.left + std::max(block.width, 1.0), block.top};
   FTextDriver driver(context, source, state, writer, rect, block.align);
   driver.Run();
   state.leading = leading;
@@ -138,6 +142,7 @@ int32_t writeFormattedText(Context& context, int32_t align, Text text) {
   const SettingsGuard guard(context, SettingsGuard::Restores::Layout);
   const SourceText source(text, *state.font, context.settings.bidiMode, commandsOf(align));
   FTextDriver driver(context, source, state, &openWriter(context), normalTextRect(context), align);
+  driver.SetCallersCoords(guard.GetCallersCoords());
   driver.Run();
   driver.NoteLastPosition();
   openWriter(context).Flush();
@@ -169,7 +174,7 @@ double formattedTextHeight(Context& context, double width, int32_t align, Text t
   text = withoutByteOrderMark(text);
   if (text.empty()) return 0;
   checkForMeasuring<Text>(context);
-  const Box column = {0, FTextDriver::kNoLowerEdge, width < 0 ? 1 : width + FTextDriver::kSlack, 0};
+  const Box column = {0, kNoLowerEdge, width < 0 ? 1 : width + kTextRectSlack, 0};
   return measure(context,
                  NormalizeTextRect(column, *context.doc.currPage, context.doc.gState.font->GetFontSize()),
                  align, text);

@@ -1,5 +1,7 @@
 // Image files: questions about them, and the ones that are written from decoded images.
 #include "document/cpdf.h"
+#include "foundation/text/encoding.h"
+#include "foundation/text/view.h"
 #include "images/pixels/samples.h"
 #include "objects/image/image.h"
 
@@ -99,6 +101,24 @@ int32_t prepareFor(EncoderFormat format, int32_t filter, uint32_t flags, TImageB
 
 uint32_t wholeDots(float resolution) { return resolution > 0 ? static_cast<uint32_t>(resolution) : 0; }
 
+// Without a path in memory.
+int32_t createImage(Context& context, const char* path, uint32_t format) {
+  context.doc.images.encoder.reset();
+  context.doc.images.output.reset();
+  if (format == kDisabledFormat) return kFormatDisabled;
+  if (format > efBMP) return kUnknownConstant;
+  std::unique_ptr<CStream> output;
+  if (path && *path) {
+    output = std::make_unique<CStream>();
+    if (!output->Open(path, "w+b")) return kCannotOpenFile;
+  } else {
+    output = std::make_unique<CStream>(4096);
+  }
+  context.doc.images.encoder = MakeEncoder(static_cast<EncoderFormat>(format), *output);
+  context.doc.images.output = std::move(output);
+  return 0;
+}
+
 }  // namespace
 
 int32_t CPDF::GetImageCount(const char* path) {
@@ -153,21 +173,11 @@ int32_t CPDF::FreeImageBuffer() {
 }
 
 int32_t CPDF::CreateImage(const char* path, uint32_t format) {
+  return Guarded("CreateImage", createImage, path, format);
+}
+int32_t CPDF::CreateImageW(const char16_t* path, uint32_t format) {
   return Guarded("CreateImage", [&](Context& context) {
-    context.doc.images.encoder.reset();
-    context.doc.images.output.reset();
-    if (format == kDisabledFormat) return kFormatDisabled;
-    if (format > efBMP) return kUnknownConstant;
-    std::unique_ptr<CStream> output;
-    if (path && *path) {
-      output = std::make_unique<CStream>();
-      if (!output->Open(path, "w+b")) return kCannotOpenFile;
-    } else {
-      output = std::make_unique<CStream>(4096);
-    }
-    context.doc.images.encoder = MakeEncoder(static_cast<EncoderFormat>(format), *output);
-    context.doc.images.output = std::move(output);
-    return 0;
+    return createImage(context, UnicodeToUTF8(viewOrEmpty(path)).c_str(), format);
   });
 }
 

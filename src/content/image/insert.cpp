@@ -5,6 +5,7 @@
 #include "content/canvas.h"
 #include "content/numbers.h"
 #include "document/cpdf.h"
+#include "document/state/layers.h"
 #include "images/formats/image_raw.h"
 
 namespace Vidudi {
@@ -64,7 +65,9 @@ int32_t insertImage(Context& context, const ImageInsertion& insertion) {
     const ImageList::Key source = ImageKey(
         target, settings.compression, settings.compressionLevel, settings.defBitsPerPixel,
         settings.jpegQuality, settings.allowResample, settings.useTransparency, settings.transparentColor);
-    if (CPDFImage* same = images.FindSource(source, size)) {
+    // A layer takes the image with all its handles.
+    const bool mayShare = context.doc.layers->Count() == 0;
+    if (CPDFImage* same = mayShare ? images.FindSource(source, size) : nullptr) {
       handle = images.AddPlacing(placing, *same);
     } else {
       auto image =

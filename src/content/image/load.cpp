@@ -38,6 +38,18 @@ bool holdsLab(const IPDFColorSpace& space) {
   return space.GetKind() == esLab || (space.GetKind() == esICCBased && space.GetDeviceType() == esLab);
 }
 
+CLabColorSpace::Range rangeOf(IDecoder& decoder) {
+  const LabRange& r = decoder.Range();
+  return {static_cast<float>(r.aMin), static_cast<float>(r.aMax), static_cast<float>(r.bMin),
+          static_cast<float>(r.bMax)};
+}
+
+// The samples fill the range of their file. None is needed when that is the range of the space.
+std::vector<float> labDecode(const CLabColorSpace::Range& range, const IPDFColorSpace& space) {
+  if (dynamic_cast<const CLabColorSpace&>(space).range == range) return {};
+  return {0, 100, range[0], range[1], range[2], range[3]};
+}
+
 // Values that say how much ink there is, where those of the picture say how much light.
 bool countsInk(const IPDFColorSpace& space) {
   return space.GetKind() == esSeparation || (space.GetKind() == esDeviceN && space.GetNumComponents() <= 3);
@@ -113,10 +125,17 @@ bool CPDFImage::copyJPEG(IDecoder& decoder, CStream& stream, int32_t index, cons
 
 void CPDFImage::chooseColors(IDecoder& decoder, const ImageTarget& target) {
   if (!target.ownSpaces) {
-    if (colorKind == esLab && !decoder.IsLab()) throw CDrvException(kInvalidBaseColorSpace);
-    if (colorKind == esLab || !decoder.IsLab()) return;
-    if (colorKind != esICCBased) return ConvertLabToRGB(buffer.writableData(), decoder.Range());
-    if (!colorSpace || !holdsLab(*colorSpace)) throw CDrvException(kInvalidBaseColorSpace);
+    const bool wantsLab = colorSpace && holdsLab(*colorSpace);
+    if (!decoder.IsLab()) {
+      const bool canBeStencil = isBitmap(buffer) && colorKind == esICCBased;
+      if (wantsLab && !canBeStencil) throw CDrvException(kInvalidBaseColorSpace);
+    } else if (colorKind == esLab) {
+      decode = labDecode(rangeOf(decoder), *colorSpace);
+    } else if (colorKind != esICCBased) {
+      ConvertLabToRGB(buffer.writableData(), decoder.Range());
+    } else if (!wantsLab) {
+      throw CDrvException(kInvalidBaseColorSpace);
+    }
     return;
   }
   if (!target.ignoresProfiles && decoder.HasData() &&
@@ -124,10 +143,7 @@ void CPDFImage::chooseColors(IDecoder& decoder, const ImageTarget& target) {
     return;
   }
   if (decoder.IsLab()) {
-    const LabRange& r = decoder.Range();
-    const CLabColorSpace::Range range = {static_cast<float>(r.aMin), static_cast<float>(r.aMax),
-                                         static_cast<float>(r.bMin), static_cast<float>(r.bMax)};
-    colorSpace = &target.ownSpaces->FindLabColorSpace(kD50, range);
+    colorSpace = &target.ownSpaces->FindLabColorSpace(kD50, rangeOf(decoder));
     colorKind = esLab;
     return;
   }

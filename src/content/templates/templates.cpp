@@ -13,9 +13,11 @@ namespace Vidudi {
 using DEDIRO::CDrvException;
 using DEDIRO::ResourceKind;
 
-int32_t beginTemplate(Context& context, const Box& box, const DEDIRO::Matrix& matrix) {
-  checkNumbers(box[0], box[1], box[2], box[3]);
-  checkNumbers(matrix);
+int32_t beginTemplate(Context& context, Box box, DEDIRO::Matrix matrix) {
+  for (double& edge : box) edge = checkedOperand(edge);
+  for (double* value : {&matrix.a, &matrix.b, &matrix.c, &matrix.d, &matrix.e, &matrix.f}) {
+    *value = checkedOperand(*value);
+  }
   CPDFPage& form = newTemplate(context, box);
   form.matrix = matrix;
   const int32_t code = openCanvas(context, form);

@@ -9,7 +9,7 @@
 namespace Vidudi {
 
 // The handle, or a negative code.
-int32_t beginTemplate(Context& context, const Box& box, const DEDIRO::Matrix& matrix = {});
+int32_t beginTemplate(Context& context, Box box, DEDIRO::Matrix matrix = {});
 // 0 or a negative code.
 int32_t endTemplate(Context& context);
 // Empties it; it stays wherever it has been placed. The structure of a tagged document is lost.

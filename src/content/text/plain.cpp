@@ -9,15 +9,12 @@
 #include "content/numbers.h"
 #include "document/cpdf.h"
 #include "fontdriver/text/cjk.h"
+#include "foundation/text/view.h"
 
 namespace Vidudi {
 namespace {
 
 using namespace DEDIRO;
-
-// The text rectangle: a line that just fits must not fail by rounding.
-constexpr double kSlack = 1.1920928955078125e-7;
-constexpr double kNoLowerEdge = -1e8;
 
 // Letters of right-to-left scripts and directional controls.
 bool needsReordering(char16_t c) {
@@ -35,10 +32,6 @@ constexpr bool kIsUtf16 = std::is_same_v<Text, std::u16string_view>;
 template <typename Char>
 std::basic_string_view<Char> viewOf(const Char* text, uint32_t length) {
   return {text, text ? length : 0};
-}
-template <typename Char>
-std::basic_string_view<Char> viewOf(const Char* text) {
-  return {text, text ? std::char_traits<Char>::length(text) : 0};
 }
 
 template <typename Text>
@@ -158,10 +151,10 @@ int32_t setTextRect(Context& context, double x, double y, double width, double h
   if (!context.doc.currPage) return kNoOpenPage;
   checkNumbers(x, y, width, height);
   const double leading = context.doc.gState.leading;
-  if (height > 0 && leading > 0 && leading > height - kSlack) return kHeightBelowLeading;
+  if (height > 0 && leading > 0 && leading > height - kTextRectSlack) return kHeightBelowLeading;
   const double top = context.doc.gState.pageCoords == pcTopDown ? topDownHeight(context.doc) - y : y;
-  context.settings.textRect = {x, height > 0 ? top - height - kSlack : kNoLowerEdge,
-                               x + (width < 0 ? 1 : width) + kSlack, top};
+  context.settings.textRect = {x, height > 0 ? top - height - kTextRectSlack : kNoLowerEdge,
+                               x + (width < 0 ? 1 : width) + kTextRectSlack, top};
   return 0;
 }
 
@@ -186,21 +179,21 @@ int32_t CPDF::WriteTextMatrixW(const TPDFMatrix* matrix, const char16_t* text, u
 int32_t CPDF::WriteAngleTextA(const char* text, double angle, double x, double y, double radius,
                               double yOrigin) {
   return Guarded("WriteAngleText", [&](Context& context) {
-    return writeAngleText(context, viewOf(text), angle, {x, y}, {radius, yOrigin});
+    return writeAngleText(context, viewOrEmpty(text), angle, {x, y}, {radius, yOrigin});
   });
 }
 int32_t CPDF::WriteAngleTextW(const char16_t* text, double angle, double x, double y, double radius,
                               double yOrigin) {
   return Guarded("WriteAngleText", [&](Context& context) {
-    return writeAngleText(context, viewOf(text), angle, {x, y}, {radius, yOrigin});
+    return writeAngleText(context, viewOrEmpty(text), angle, {x, y}, {radius, yOrigin});
   });
 }
 
 int32_t CPDF::AddContinueTextA(const char* text) {
-  return Guarded("WriteText", [&](Context& context) { return addContinueText(context, viewOf(text)); });
+  return Guarded("WriteText", [&](Context& context) { return addContinueText(context, viewOrEmpty(text)); });
 }
 int32_t CPDF::AddContinueTextW(const char16_t* text) {
-  return Guarded("WriteText", [&](Context& context) { return addContinueText(context, viewOf(text)); });
+  return Guarded("WriteText", [&](Context& context) { return addContinueText(context, viewOrEmpty(text)); });
 }
 
 double CPDF::GetTextWidthA(const char* text, uint32_t length) {

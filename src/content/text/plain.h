@@ -23,6 +23,8 @@ template <typename Text>
 int32_t beginText(Context& context);
 void warnOfMissingGlyphs(Context& context);
 
+constexpr double kTextRectSlack = 1.1920928955078125e-7;  // a line that just fits must not fail by rounding
+constexpr double kNoLowerEdge = -1e8;
 // The area of formatted text, in the caller's coordinates. Without a height it has no lower edge.
 int32_t setTextRect(Context& context, double x, double y, double width, double height);
 

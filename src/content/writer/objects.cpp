@@ -97,6 +97,7 @@ void CContentWriter::finishBeforeTag() {
 int32_t CContentWriter::BeginTag(int32_t tag, const StructTexts& texts) {
   if (!structureTree()) return kNoStructureTree;
   finishBeforeTag();
+  CommitClip();  // its "q" must not come inside of the tag and its "Q" behind it
   if (const int32_t code = structureTree()->OpenContentTag(page_, tag, texts); code < 0) return code;
   ++openTags_;
   return 0;

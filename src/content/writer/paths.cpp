@@ -149,6 +149,7 @@ void CContentWriter::FillPath(int32_t fillMode) {
   if (const Painting* painting = paintingOf(fillMode)) {
     return paint(painting->shape, painting->fills, painting->strokes);
   }
+  if (fillMode != fmNoFill && fillMode != fmClose) return dropPath();
   if (!closedRect_) path_.Write("h\n");
   closedRect_ = false;
 }

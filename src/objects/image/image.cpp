@@ -126,6 +126,7 @@ void CPDFImage::writePictureKeys(KeyWriter& keys) {
     const size_t components = colorSpace->GetNumComponents();
     keys.Int("/BitsPerComponent", static_cast<int64_t>(buffer.bitsPerPixel / components));
     colorSpace->WriteRef(keys.Raw("/ColorSpace"));
+    keys.Reals("/Decode", decode);
   } else {
     writeDeviceColors(keys);
   }
