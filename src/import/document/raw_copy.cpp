@@ -147,10 +147,18 @@ constexpr std::string_view kStreamKeys[] = {"/DecodeParms", "/DL",     "/F",    
                                             "/FFilter",     "/Filter", "/Length"};
 
 // Arrays and dictionaries behind references are refused: they could hold each other many times over.
+// A box or a colour. Larger things would be copied once for each reference to them.
+bool isFewNumbers(const Value& value) {
+  constexpr size_t kFew = 8;
+  const size_t count = value.AsArray().size();
+  return value.IsArray() && count <= kFew && value.Numbers().size() == count;
+}
+
 std::unique_ptr<CPDFDataBase> readData(Import& import, const Value& value) {
   const Nesting nesting(import, kObjectNumberTooLarge);
   const bool isContainer = value.IsArray() || value.IsDict();
-  if (isContainer && value.ObjectNumber() != 0) throw CDrvException(kObjectNumberTooLarge);
+  if (isContainer && value.ObjectNumber() != 0 && !isFewNumbers(value))
+    throw CDrvException(kObjectNumberTooLarge);
   switch (value.GetType()) {
     case Value::Type::Bool:
       return std::make_unique<CPDFDataBool>(value.IsTrue());

@@ -19,7 +19,8 @@ TImportRef* copyRawObject(Import& import, const Value& value);
 void copyRawValue(Import& import, const Value& value, TImportRef& target);
 
 // The entries of a dictionary as a tree of generic values, key and value in turn, without the keys that
-// describe a stream. An entry is left out where a reference in it leads to an array or a dictionary.
+// describe a stream. An entry is left out where a reference in it leads to a dictionary, or to an array
+// of more than a few numbers.
 DataList readDataDict(Import& import, const Dict& dict);
 
 }  // namespace Vidudi

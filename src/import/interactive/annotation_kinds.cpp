@@ -38,7 +38,8 @@ bool read(Import& import, const Dict& dict, CPDFLinkAnnot& link) {
   link.uriAction = readAction(import, dict["/PA"]);
   // A link without a destination leads nowhere, not to the first page.
   link.dest = readDest(import, dict["/Dest"]).value_or(CPDFDestination{.page = CPDFDestination::kLostPage});
-  return link.action || !link.dest->IsLost() || !dict.Has("/A");
+  // One whose action is left out stays only for its frame.
+  return link.action || !link.dest->IsLost() || !dict.Has("/A") || readBorder(import, dict).width > 0;
 }
 
 bool read(Import& import, const Dict& dict, CPDFCaretAnnot& caret) {

@@ -295,6 +295,7 @@ void readWidgetAnnot(Import& import, const Dict& widget) {
   readWidgetLook(import, widget, node.Inherited("/V"), field);
   if (owner) {
     joinOwner(import, widget, field, *owner);
+    if (type == ftRadioBtn && node.Inherited("/DV").IsName(field.expValue.text())) field.defState = cbChecked;
   } else {
     readValues(node, widget, field);
   }

@@ -119,6 +119,7 @@ void readPictures(Import& import, const Dict& widget, const Dict& look, CPDFFiel
 void readWidgetLook(Import& import, const Dict& widget, const Value& value, CPDFField& field) {
   readPlace(import, widget, field);
   readFieldBorder(import, widget, field.border);
+  field.statesBorder = widget.Has("/BS") || widget.Has("/Border");
   field.annotFlags = widget["/F"].Int().value_or(0);
   field.highlightMode = readHighlightMode(widget["/H"]);
   field.uniqueName = widget["/NM"].AnsiText();

@@ -110,6 +110,7 @@ class CPDFField : public DEDIRO::CBaseObject {
   int32_t highlightMode = hmNone;
   int32_t rotate = 0;
   TBorder border;
+  bool statesBorder = false;      // as its input did: some viewers draw none that is left to the default
   uint32_t backColor = NO_COLOR;  // packed, each in its own device space
   int32_t backColorSpace = esDeviceRGB;
   uint32_t borderColor = NO_COLOR;

@@ -78,10 +78,13 @@ void CPDFField::writeCheckBoxValue(KeyWriter& keys) const {
 void CPDFField::writeRadioValue(KeyWriter& keys) const {
   writeOptions(keys);
   const CPDFField* on = nullptr;
+  const CPDFField* onByDefault = nullptr;
   for (const CPDFField* kid : kids) {
     if (kid->checked) on = kid;
+    if (kid->defState == cbChecked) onByDefault = kid;
   }
   if (on) keys.Name("/V", on->onState());
+  if (onByDefault && defState == cbChecked) keys.Name("/DV", onByDefault->onState());
 }
 
 void CPDFField::writeChoice(KeyWriter& keys) const {

@@ -1,0 +1,120 @@
+#include "import/annotated.h"
+
+using namespace Vidudi;
+
+namespace {
+
+using ImportedAnnotations = ImportedParts;
+
+TEST_F(ImportedAnnotations, LookAsBefore) {
+  const std::string file =
+      Annotated{"6 0 R 7 0 R 8 0 R 9 0 R",
+                {"<</Subtype/Text/Rect[20 20 40 40]/AP<</N 10 0 R>>>>",
+                 "<</Subtype/Odd/Rect[50 20 70 40]/AS/B/AP<</N<</A 10 0 R/B 11 0 R>>>>>>",
+                 "<</Subtype/Square/Rect[80 20 120 60]/C[0]/IC[1]/BS<</W 4/S/S/D[2]>>>>",
+                 "<</Subtype/Link/Rect[20 80 90 99]/Border[.5 .5 3]/C[0 0 1]/A<</S/GoToE>>>>",
+                 SquarePicture("1 0 0"), SquarePicture("0 1 0")}};
+  merge(file);
+  close();
+  expectLooksLike(file);
+  EXPECT_EQ(show("pages/1/Annots/4/Dest"), "null");
+}
+
+TEST_F(ImportedAnnotations, AreScaledWithTheirPage) {
+  open(Annotated{"6 0 R 7 0 R",
+                 {"<</Subtype/Highlight/Rect[2 4 6 8]/QuadPoints[2 4 2 4 2 4 2 4 9 9]>>",
+                  "<</Subtype/Ink/Rect[2 4 6 8]/InkList[[2 4 6 8]7[2 4]]>>"}});
+  rbpdfSetImportFlags(pdf, ifImportAll);
+  rbpdfImportPDFFile(pdf, 1, 0.5, 0.25);
+  close();
+  EXPECT_TRUE(has("pages/1/Annots/1", "/Rect[1132]"));
+  EXPECT_EQ(show("pages/1/Annots/1/QuadPoints"), "[11111111]");
+  EXPECT_EQ(show("pages/1/Annots/2/InkList"), "[[1132]]");
+}
+
+TEST_F(ImportedAnnotations, KeepRepliesAndPopupsButNoRing) {
+  merge(Annotated{"6 0 R 7 0 R 8 0 R",
+                  {"<</Subtype/Text/Rect[0 0 9 9]/IRT 7 0 R/State(Marked)>>",
+                   "<</Subtype/Text/Rect[0 0 9 9]/IRT 6 0 R/Popup 8 0 R>>",
+                   "<</Subtype/Popup/Rect[0 0 50 50]/Open true>>"}});
+  EXPECT_EQ(rbpdfGetAnnotCount(pdf), 3);
+  close();
+  EXPECT_EQ(numberAt("pages/1/Annots/1/IRT"), numberAt("pages/1/Annots/2"));
+  EXPECT_EQ(show("pages/1/Annots/2/IRT"), "null");
+  EXPECT_EQ(numberAt("pages/1/Annots/2/Popup/Parent"), numberAt("pages/1/Annots/2"));
+}
+
+TEST_F(ImportedAnnotations, ADamagedOneCostsOnlyItself) {
+  merge(Annotated{"6 0 R 7 0 R 8 0 R 99 0 R",
+                  {"<</Subtype/Line/Rect[0 0 9 9]>>", "<</Subtype/FileAttachment/Rect[0 0 9 9]/FS 5>>",
+                   "<</Subtype/Stamp/Rect[0 0 9 9]/Name/Mine>>"}});
+  EXPECT_EQ(pdf.TakeErrors(), "ImportPDFFile: Object number is greater than expected!\n");
+  EXPECT_EQ(rbpdfGetAnnotCount(pdf), 1);
+  close();
+  EXPECT_EQ(show("pages/1/Annots/1/Name"), "/Mine");
+}
+
+TEST_F(ImportedAnnotations, LinksAndBookmarksLeadToThePagesOfTheirOwnImport) {
+  merge(Annotated{
+      "6 0 R",
+      {"<</Subtype/Link/Rect[0 0 9 9]/A 7 0 R>>", "<</S/GoTo/D[4 0 R/Fit]>>", "<</Title(Two)/A 7 0 R>>"},
+      "/Outlines<</First 8 0 R>>"});
+  rbpdfImportPDFFile(pdf, 3, 1, 1);
+  close();
+  EXPECT_TRUE(has("pages/1/Annots/1/A/D", referenceTo("pages/2")));
+  EXPECT_TRUE(has("pages/3/Annots/1/A/D", referenceTo("pages/4")));
+  EXPECT_TRUE(has("trailer/Root/Outlines/First/A/D", referenceTo("pages/2")));
+}
+
+TEST_F(ImportedAnnotations, ActionsKeepTheirChainsAndEvents) {
+  merge(Annotated{.annots = "6 0 R",
+                  .objects = {"<</Subtype/Link/Rect[0 0 9 9]/A 7 0 R>>", "<</S/Named/N/NextPage/Next 8 0 R>>",
+                              "<</S/JavaScript/JS 9 0 R/Next 7 0 R>>", StreamOf("go()")},
+                  .catalog = "/OpenAction[4 0 R/Fit]/AA<</WP<</S/GoToR/F(b.pdf)/D[4/Fit]>>>>"
+                             "/Names<</JavaScript<</Names[(init)<</S/JavaScript/JS(var a)>>]>>>>",
+                  .firstPage = "/AA<</Zz 1/O<</S/Movie/Next[<</S/URI/URI(a:b)>><</S/Named/N/Print>>]>>>>"});
+  close();
+  EXPECT_EQ(show("pages/1/Annots/1/A/Next/JS"), "(go\\(\\))");
+  EXPECT_EQ(numberAt("pages/1/Annots/1/A/Next/Next"), numberAt("pages/1/Annots/1/A"));
+  EXPECT_EQ(show("pages/1/AA/O/Next/N"), "/Print");
+  EXPECT_TRUE(has("trailer/Root/AA/WP", "/F(b.pdf)/D[4/"));
+  EXPECT_TRUE(has("trailer/Root/OpenAction/D", referenceTo("pages/2")));
+  EXPECT_EQ(show("trailer/Root/Names/JavaScript/Names/2/JS"), "(vara)");
+}
+
+TEST_F(ImportedAnnotations, ShareAModelAndFindItsViews) {
+  merge(Annotated{"6 0 R 7 0 R 8 0 R",
+                  {"<</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo3DView/TA 7 0 R/V 0>>>>",
+                   "<</Subtype/3D/Rect[0 0 9 9]/3DD 9 0 R/3DV/F/3DA<</A/PV/TB false>>>>",
+                   "<</Subtype/3D/Rect[0 0 9 9]/3DD<</Type/3DRef/3D 9 0 R>>>>",
+                   StreamOf("PRC", "/Subtype/PRC/VA[10 0 R]"),
+                   "<</XN(Top)/P<</Subtype/P/FOV 30/PS/Min>>/RM<</Subtype/Vertices>>>>"}});
+  close();
+  EXPECT_EQ(numberAt("pages/1/Annots/2/3DD"), numberAt("pages/1/Annots/3/3DD"));
+  EXPECT_TRUE(has("pages/1/Annots/2", "/3DV/F/3DA<</A/PV/TBfalse>>"));
+  EXPECT_EQ(show("pages/1/Annots/2/3DD/Subtype"), "/PRC");
+  EXPECT_EQ(show("pages/1/Annots/1/A/V/P/PS"), "/Min");
+  EXPECT_EQ(show("pages/1/Annots/1/A/V/RM/Subtype"), "/Vertices");
+}
+
+std::string withAttachment(const std::string& data, const std::string& checkSum) {
+  return Annotated{.objects = {"<</F(a.txt)/EF<</F 7 0 R>>/CI<</Size -5>>>>",
+                               StreamOf(data, "/Params<</CheckSum(" + checkSum + ")>>")},
+                   .catalog =
+                       "/Names<</EmbeddedFiles<</Names[(a)6 0 R]>>>>/Collection<</View/T"
+                       "/Schema<</Size<</Subtype/N/N(Size)>>>>/Sort<</S[/Size]/A false>>>>"};
+}
+
+TEST_F(ImportedAnnotations, AttachmentsOfOneNameStayUnlessTheyAreTheSame) {
+  merge(withAttachment("one", "0123456789abcdef"));
+  merge(withAttachment("one", "0123456789abcdef"));
+  merge(withAttachment("two", "fedcba9876543210"));
+  EXPECT_EQ(rbpdfGetEmbeddedFileCount(pdf), 2);
+  close();
+  EXPECT_EQ(says("qpdf --show-attachment=a"), "one");
+  EXPECT_EQ(says("qpdf '--show-attachment=a (2)'"), "two");
+  EXPECT_EQ(show("trailer/Root/Collection/View"), "/T");
+  EXPECT_TRUE(has("trailer/Root/Collection/Sort", "false"));
+}
+
+}  // namespace
