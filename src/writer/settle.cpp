@@ -82,11 +82,10 @@ void settleActions(Document& doc) {
 
 void settleSeparations(Document& doc) {
   for (const auto& page : doc.pages) {
-    if (auto* info = dynamic_cast<CPDFSeparationInfo*>(page->separationInfo)) info->pages.clear();
+    if (auto* info = page->separationInfo) info->pages.clear();
   }
   for (const auto& page : doc.pages) {
-    if (auto* info = dynamic_cast<CPDFSeparationInfo*>(page->separationInfo))
-      info->pages.push_back(page.get());
+    if (auto* info = page->separationInfo) info->pages.push_back(page.get());
   }
 }
 

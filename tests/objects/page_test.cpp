@@ -3,6 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "objects/core/object_tree.h"
+#include "objects/core/raw_object.h"
+#include "objects/graphics/transparency_group.h"
+#include "objects/image/image.h"
+#include "objects/layer/oc_group.h"
 #include "objects/page/pattern.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
@@ -251,16 +255,25 @@ TEST(Page, RotationMatrix) {
   }
 }
 
+// An object of the right class that writes an empty dictionary.
+template <typename Object>
+struct StandIn : Object {
+  using Object::Object;
+  int32_t WriteObject(ObjectWriter& writer) override { return ObjectDict(writer, this->GetNumber()).End(); }
+};
+
 TEST(Page, EveryKeyOfAPage) {
   const auto object = [](const char* keys) { return TestResource(ResourceKind::Image, "", keys); };
   CPDFAction open(atNamed), again(atNamed), unusedAction(atNamed);
   unusedAction.ClearInUse();
   TestResource link = object("/Subtype/Link/Rect[0 0 9 9]"), unused = object(""),
-               widget = object("/Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]"), transition = object("/S/Wipe"),
-               group = object("/S/Transparency"), layer = object("/Type/OCG/Name(L)");
+               widget = object("/Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]");
+  StandIn<TImportRef> transition;
+  CPDFTransparencyGroup group, otherGroup;
+  StandIn<CPDFOCGroup> layer;
+  layer.SetInUse();
   unused.ClearInUse();
-  TestResource thumbnail(ResourceKind::Image, "",
-                         "/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "x");
+  StandIn<CPDFImage> thumbnail;
   thumbnail.ClearInUse();  // as every image that no content names
   CPDFStreamObj metadata;
   metadata.isMetadata = true;
@@ -269,7 +282,7 @@ TEST(Page, EveryKeyOfAPage) {
   CPDFPage from, page;
   from.actions = {{&again, 1}, {&again, 2}};
   from.transition = &transition;
-  from.transparencyGroup = &transition;
+  from.transparencyGroup = &otherGroup;
   page.transparencyGroup = &group;
   page.actions = {{&unusedAction, 1}, {&open, 1}};
   from.MovePageObjectsTo(page);
@@ -306,7 +319,7 @@ TEST(Page, EveryKeyOfAPage) {
 
 // A form without resources keeps its group and its layer.
 TEST(Page, TemplateKeys) {
-  TestResource group(ResourceKind::Image, "", "/S/Transparency");
+  CPDFTransparencyGroup group;
   CPDFPage form(64, ResourceKind::Template);
   form.SetInUse();
   form.SetNoResources();

@@ -187,7 +187,7 @@ int32_t setSeparationInfo(Context& context, int32_t handle) {
 
 int32_t getSeparationInfo(Context& context, const char*& colorant, int32_t& kind) {
   if (!context.doc.currPage) return kNoOpenPage;
-  const auto* info = dynamic_cast<CPDFSeparationInfo*>(context.doc.currPage->separationInfo);
+  const auto* info = context.doc.currPage->separationInfo;
   colorant = info ? plainName(info->deviceColorant) : nullptr;
   kind = info && info->colorSpace ? info->colorSpace->GetValueType() : esSeparation;
   return info ? 0 : 1;

@@ -156,34 +156,18 @@ CPDFSeparationInfo* readSeparationInfo(Import& import, const Value& value) {
   return slot.Keep(info);
 }
 
-// An object of which a page has one. It keeps the one that it has.
-struct PageObjectRow {
-  std::string_view key;
-  uint32_t flag;  // 0: always
-  CBaseObject* CPDFPage::*member;
-  CBaseObject* (*read)(Import&, const Value&);
-};
-
-template <auto read>
-CBaseObject* asObject(Import& import, const Value& value) {
-  return read(import, value);
-}
-
-constexpr PageObjectRow kPageObjects[] = {
-    {"/BoxColorInfo", ifBoxColorInfo, &CPDFPage::boxColorInfo, asObject<copyRawObject>},
-    {"/Group", 0, &CPDFPage::transparencyGroup, asObject<readTransparencyGroup>},
-    {"/Metadata", 0, &CPDFPage::metadata, asObject<readMetadata>},
-    {"/SeparationInfo", 0, &CPDFPage::separationInfo, asObject<readSeparationInfo>},
-    {"/Thumb", ifThumbs, &CPDFPage::thumbnail, asObject<readImage>},
-    {"/Trans", ifTransition, &CPDFPage::transition, asObject<copyRawObject>},
-};
-
+// The objects of which a page has one. It keeps those that it has.
 void readPageObjects(Import& import, const Dict& dict, CPDFPage& canvas) {
-  for (const PageObjectRow& row : kPageObjects) {
-    if (canvas.*row.member || (row.flag != 0 && !import.Wants(row.flag))) continue;
-    const Value value = dict[row.key];
-    if (value.IsDict()) reportFailure(import, [&] { canvas.*row.member = row.read(import, value); });
-  }
+  const auto take = [&](std::string_view key, auto*& object, auto read) {
+    const Value value = dict[key];
+    if (!object && value.IsDict()) reportFailure(import, [&] { object = read(import, value); });
+  };
+  if (import.Wants(ifBoxColorInfo)) take("/BoxColorInfo", canvas.boxColorInfo, copyRawObject);
+  take("/Group", canvas.transparencyGroup, readTransparencyGroup);
+  take("/Metadata", canvas.metadata, readMetadata);
+  take("/SeparationInfo", canvas.separationInfo, readSeparationInfo);
+  if (import.Wants(ifThumbs)) take("/Thumb", canvas.thumbnail, readImage);
+  if (import.Wants(ifTransition)) take("/Trans", canvas.transition, copyRawObject);
 }
 
 }  // namespace

@@ -168,7 +168,8 @@ class CBuildPDFA : public ContentLimits {
 };
 
 int32_t buildPage(CBuildPDFA& adaptor, CPDFPage& page, TConformanceStats& stats, const PageStep& step) {
-  page.transparencyGroup = page.thumbnail = nullptr;
+  page.transparencyGroup = nullptr;
+  page.thumbnail = nullptr;
   stats.deletedActions += static_cast<uint32_t>(page.actions.size());
   page.actions.clear();
   if (const int32_t code = step(page); code < 0) return code;

@@ -5,6 +5,12 @@
 #include <string_view>
 #include <utility>
 
+#include "objects/color/color_space_separation.h"
+#include "objects/core/raw_object.h"
+#include "objects/graphics/transparency_group.h"
+#include "objects/image/image.h"
+#include "objects/layer/oc_group.h"
+
 namespace Vidudi {
 namespace {
 
@@ -48,17 +54,22 @@ CPDFPage* CPDFPage::GetPage() {
 
 void CPDFPage::ClearResources() {
   PageResources::ClearResources();
-  transparencyGroup = separationInfo = nullptr;
+  transparencyGroup = nullptr;
+  separationInfo = nullptr;
   orientationApplied_ = false;
 }
 
 void CPDFPage::MovePageObjectsTo(CPDFPage& destination) {
   if (&destination == this) return;
-  for (const auto member : {&CPDFPage::transparencyGroup, &CPDFPage::boxColorInfo, &CPDFPage::transition,
-                            &CPDFPage::separationInfo, &CPDFPage::thumbnail}) {
-    CBaseObject* object = std::exchange(this->*member, nullptr);
+  const auto move = [&](auto member) {
+    auto* object = std::exchange(this->*member, nullptr);
     if (!(destination.*member)) destination.*member = object;
-  }
+  };
+  move(&CPDFPage::transparencyGroup);
+  move(&CPDFPage::boxColorInfo);
+  move(&CPDFPage::transition);
+  move(&CPDFPage::separationInfo);
+  move(&CPDFPage::thumbnail);
   destination.actions.insert(destination.actions.end(), actions.begin(), actions.end());
   actions.clear();
 }
@@ -162,7 +173,8 @@ void CPDFPage::visitCommonParts(const PartVisitor& visit) const {
   if (!noResources_) visitResources(visit);
   if (thumbnail) thumbnail->SetInUse();  // no content names it: the page itself is its use
   for (CBaseObject* part :
-       {metadata, boxColorInfo, separationInfo, transition, thumbnail, optionalContent, transparencyGroup}) {
+       std::initializer_list<CBaseObject*>{metadata, boxColorInfo, separationInfo, transition, thumbnail,
+                                           optionalContent, transparencyGroup}) {
     visit(part);
   }
 }

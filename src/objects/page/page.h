@@ -32,6 +32,12 @@
 
 namespace Vidudi {
 
+class CPDFImage;
+class CPDFOCGroup;
+class CPDFSeparationInfo;
+class CPDFTransparencyGroup;
+class TImportRef;
+
 using Box = std::array<double, 4>;  // x1, y1, x2, y2
 
 // The content stream. It may wait in the swap file of the document.
@@ -130,13 +136,13 @@ class CPDFPage : public DEDIRO::CBaseResource, public PageResources {
   int32_t structParents = -1;
   int32_t structParent = -1;
 
-  DEDIRO::CBaseObject* transparencyGroup = nullptr;
-  DEDIRO::CBaseObject* metadata = nullptr;
-  DEDIRO::CBaseObject* separationInfo = nullptr;
-  DEDIRO::CBaseObject* boxColorInfo = nullptr;  // these two as they stood in an imported file
-  DEDIRO::CBaseObject* transition = nullptr;
-  DEDIRO::CBaseObject* thumbnail = nullptr;
-  DEDIRO::CBaseObject* optionalContent = nullptr;
+  CPDFTransparencyGroup* transparencyGroup = nullptr;
+  CPDFStreamObj* metadata = nullptr;
+  CPDFSeparationInfo* separationInfo = nullptr;
+  TImportRef* boxColorInfo = nullptr;  // these two as they stood in an imported file
+  TImportRef* transition = nullptr;
+  CPDFImage* thumbnail = nullptr;
+  CPDFOCGroup* optionalContent = nullptr;
 
   CPDFPage* parent = nullptr;  // what was open when this template or pattern was begun
   int32_t index = -1;          // in the document's list, where the creator notes it
