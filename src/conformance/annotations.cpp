@@ -67,7 +67,7 @@ void prepareComment(Check& check, CPDFAnnotation& comment) {
     text->borderEffect = {};
     text->rectDiff = {};
   } else if (auto* note = dynamic_cast<CPDFTextAnnot*>(&comment)) {
-    note->flags |= afNoRotate;
+    note->flags |= afNoRotate | afNoZoom;
     note->state.Clear();
     note->stateModel.Clear();
   }

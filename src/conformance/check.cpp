@@ -112,8 +112,7 @@ void checkImport(Check& check) {
 }
 
 void refuseWhatCannotBeDeleted(Document& doc) {
-  if (std::ranges::any_of(doc.layers->properties.groups, &CPDFOCGroup::IsInUse))
-    throw CDrvException(kHasLayers);
+  if (doc.layers->properties.HasContent()) throw CDrvException(kHasLayers);
   if (!doc.forms->xfa.empty()) throw CDrvException(kHasXFAForm);
   const auto isPostScript = [](const auto& form) { return form->GetResType() == ResourceKind::PostScript; };
   if (std::ranges::any_of(doc.templates, isPostScript)) throw CDrvException(kHasPostScript);
@@ -137,13 +136,15 @@ void buildContents(Check& check) {
   }
 }
 
-// All that is drawn has been found opaque, so a transparency group changes nothing.
 void removeUncheckedParts(const UsedResources& used) {
   for (const ResourceKind kind : {ResourceKind::ExtGState, ResourceKind::Image, ResourceKind::Pattern,
                                   ResourceKind::Shading, ResourceKind::Template}) {
     used.RemoveUnused(kind);
   }
-  for (CPDFPage* content : used.Contents()) content->transparencyGroup = nullptr;
+  for (CPDFPage* content : used.Contents()) {
+    content->transparencyGroup = nullptr;  // all that is drawn has been found opaque
+    content->lastModified.Clear();         // it dates private data, which is not imported
+  }
 }
 
 int32_t convertToPDFA(Check& check) {
@@ -163,6 +164,7 @@ int32_t convertToPDFA(Check& check) {
   const bool hasAllFonts = embedFonts(check);
   UsedResources used(check.options);
   collectGlyphs(check, used);
+  checkFontsPDFA(doc);
   removeUncheckedParts(used);
 
   // Imported content starts in black, and need not say so.

@@ -11,11 +11,17 @@ namespace {
 
 using DEDIRO::CDrvException;
 
-bool isUsable(DEDIRO::CStream& profile) {
+bool isUsable(DEDIRO::CStream& profile, size_t components) {
   constexpr int32_t kNewestVersion = 2;
   TICCProfileInfo info;
-  const int32_t version = ReadICCHeader(info, profile);
-  return version >= 0 && version <= kNewestVersion;
+  return CheckICCProfileHeader(info, profile) >= 0 && info.components == components &&
+         ReadICCHeader(info, profile) <= kNewestVersion;
+}
+bool isUsable(CICCBasedColorSpace& space) { return isUsable(space.profile, space.components); }
+
+bool isUsable(CPDFOutputIntent& intent) {
+  auto* shared = dynamic_cast<DEDIRO::CStream*>(intent.sharedProfile);
+  return isUsable(shared ? *shared : intent.profile, static_cast<size_t>(intent.profile.components));
 }
 
 int32_t profileTypeOf(const IPDFColorSpace& space) {
@@ -31,11 +37,6 @@ int32_t profileTypeOf(const IPDFColorSpace& space) {
     default:
       throw CDrvException(kUnknownError);
   }
-}
-
-DEDIRO::CStream& profileOf(CPDFOutputIntent& intent) {
-  auto* shared = dynamic_cast<DEDIRO::CStream*>(intent.sharedProfile);
-  return shared ? *shared : intent.profile;
 }
 
 TNeededIntent intentFor(uint32_t colorUsage) {
@@ -72,13 +73,13 @@ void checkProfileVersions(Check& check) {
   for (size_t handle = 0; handle < spaces.size(); ++handle) {
     auto* space = dynamic_cast<CICCBasedColorSpace*>(spaces[handle].get());
     // One without a profile is left of a default space that the caller has declined.
-    if (!space || space->profile.GetMemSize() == 0 || isUsable(space->profile)) continue;
+    if (!space || space->profile.GetMemSize() == 0 || isUsable(*space)) continue;
     check.Require(coReplaceV4ICCProfiles, kICCVersionUnsupported);
     const bool isAnswered =
         check.onReplaceProfile &&
         check.onReplaceProfile(check.data, profileTypeOf(*space), static_cast<int32_t>(handle)) >= 0;
     check.EndIfStopped();
-    if (!isAnswered || !isUsable(space->profile)) throw CDrvException(kICCVersionUnsupported);
+    if (!isAnswered || !isUsable(*space)) throw CDrvException(kICCVersionUnsupported);
   }
 }
 
@@ -91,7 +92,7 @@ DefaultSpaceSource defaultSpacesOf(Check& check) {
 
 void deleteUnusableIntents(Document& doc) {
   auto& intents = doc.resources->outputIntents;
-  if (intents.size() != 1 || !isUsable(profileOf(*intents[0]))) retireAll(doc, intents);
+  if (intents.size() != 1 || !isUsable(*intents[0])) retireAll(doc, intents);
 }
 
 TNeededIntent settleIntentForPDFA(Document& doc, uint32_t colorUsage) {

@@ -6,7 +6,7 @@
 namespace Vidudi {
 
 void deleteTransferFunctions(Check& check);
-// The caller is asked to replace each profile that is newer than version 2.
+// The caller is asked to replace each profile that is newer than version 2, or does not suit its space.
 void checkProfileVersions(Check& check);
 // Those of the document, or else new ones with the caller's profiles.
 DefaultSpaceSource defaultSpacesOf(Check& check);

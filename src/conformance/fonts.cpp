@@ -153,6 +153,14 @@ bool embedAll(Check& check, const FontList& fonts) {
   return isComplete;
 }
 
+void checkFontPDFA(const IFont& font) {
+  const auto* imported = dynamic_cast<const CPDFImportedFont*>(&font);
+  if (!imported || !font.ShowsVisibleText()) return;
+  if (imported->UsesDefaultGlyph()) throw CDrvException(kMissingGlyph);
+  const auto* composite = dynamic_cast<const CPDFType0*>(&font);
+  if (composite && !composite->IsOfOneCollection()) throw CDrvException(kOtherCollection);
+}
+
 }  // namespace
 
 bool embedFonts(Check& check) {
@@ -160,6 +168,11 @@ bool embedFonts(Check& check) {
   bool isComplete = embedAll(check, doc.fonts);
   if (check.IsForPDFA() || check.Has(coFlattenFormFields)) isComplete &= embedAll(check, doc.forms->fonts);
   return isComplete;
+}
+
+void checkFontsPDFA(const Document& doc) {
+  for (const auto& font : doc.fonts.all()) checkFontPDFA(*font);
+  for (const auto& font : doc.forms->fonts.all()) checkFontPDFA(*font);
 }
 
 }  // namespace Vidudi

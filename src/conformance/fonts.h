@@ -10,4 +10,7 @@ namespace Vidudi {
 // coNoFontEmbedding has left one without.
 bool embedFonts(Check& check);
 
+// Once they know their glyphs: PDF/A wants each of them there, and a CMap that suits its font.
+void checkFontsPDFA(const Document& doc);
+
 }  // namespace Vidudi

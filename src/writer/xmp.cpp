@@ -93,8 +93,9 @@ std::string describeOrigin(CPDFDocInfo& info, const std::string& date) {
 
 std::string describeContent(CPDFDocInfo& info) {
   const std::string author = element("rdf:li", xmlValue(info, diAuthor));
-  const std::string subject = element("rdf:li", xmlValue(info, diSubject));
-  const std::string title = element("rdf:li", xmlValue(info, diTitle), " xml:lang=\"x-default\"");
+  constexpr std::string_view kAnyLanguage = " xml:lang=\"x-default\"";
+  const std::string subject = element("rdf:li", xmlValue(info, diSubject), kAnyLanguage);
+  const std::string title = element("rdf:li", xmlValue(info, diTitle), kAnyLanguage);
   const std::string entries = element("dc:creator", element("rdf:Seq", author)) +
                               element("dc:description", element("rdf:Alt", subject)) +
                               element("dc:title", element("rdf:Alt", title));

@@ -29,8 +29,9 @@ class CBaseTrueType : public IGlyphManager {
   bool SetGlyphWidth(uint16_t glyph, uint16_t width) override {
     if (glyph >= numGlyphs_) return false;
     uint32_t advance = uint32_t{width} * widths_.unitsPerEm / 1000;
-    // The way back must give the width again.
-    if (inThousandths(advance) < width) ++advance;
+    // The way back must give the width again. Where the units are too coarse for that, the nearest will do.
+    const bool isNextNearer = uint32_t{width} * widths_.unitsPerEm % 1000 >= 500;
+    if (inThousandths(advance) < width && (inThousandths(advance + 1) == width || isNextNearer)) ++advance;
     widths_.hmtx->glyphs[glyph].advanceWidth = static_cast<uint16_t>(std::min<uint32_t>(advance, 0xFFFF));
     return true;
   }

@@ -215,7 +215,8 @@ std::vector<uint8_t> CTrueType::WriteFontProgram(std::u16string_view familyName,
   add(sfntTag("cvt "), copyOf(table(sfntTag("cvt "))));
   add(sfntTag("fpgm"), copyOf(table(sfntTag("fpgm"))));
   add(sfntTag("glyf"), subset.outlines().empty() ? std::vector<uint8_t>(4) : subset.outlines());
-  add(sfntTag("head"), writeHead(table(sfntTag("head"))));
+  constexpr size_t kIndexToLocFormat = 50;  // fonts have other values than 0 and 1 there
+  add(sfntTag("head"), patched(writeHead(table(sfntTag("head"))), kIndexToLocFormat, shortLoca_ ? 0 : 1));
   add(sfntTag("hhea"), patched(table(sfntTag("hhea")), HheaTable::kSize - 2, count));
   add(sfntTag("hmtx"), writeHmtx(*hmtx_, subset.glyphs()));
   add(sfntTag("loca"), subset.loca(shortLoca_));

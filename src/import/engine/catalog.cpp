@@ -111,6 +111,7 @@ void readIntentProfile(const Dict& stream, CPDFOutputIntent& intent) {
   throwIfFailed(CheckICCProfileHeader(header, intent.profile));
   intent.colorKind = header.colorKind;
   if (!stream["/N"].Get(intent.profile.components)) throw CDrvException(kBadDictionary);
+  intent.profile.components = static_cast<int32_t>(header.components);  // /N may be wrong
 }
 
 void importOutputIntents(Import& import) {

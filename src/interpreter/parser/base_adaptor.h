@@ -100,6 +100,7 @@ class CBaseAdaptor {
   int32_t MoveTextPos(double dx, double dy);
   virtual int32_t NextLine() { return MoveTextPos(0, -state_.leading); }
   virtual int32_t ShowText(const ShownText& text) { return 0; }
+  virtual int32_t ShowEmptyText() { return 0; }
   virtual int32_t EndText() { return 0; }
   // Whether text in a Type 3 font comes as the content of its glyphs, in place of ShowText.
   virtual bool ExpandType3Glyphs() const { return true; }

@@ -328,7 +328,7 @@ int32_t CContentParser::showArray() {
 int32_t CContentParser::showText() {
   DRV_FONT::IFont* font = adaptor_.GetFont();
   if (!font) return kInvalidOperators;
-  if (!std::exchange(hasText_, false)) return 0;
+  if (!std::exchange(hasText_, false)) return adaptor_.ShowEmptyText();
   textPlace_.whole.end = tokens_.Offset();
   if (font->GetFontType() == ftType3 && adaptor_.ExpandType3Glyphs()) {
     return showType3Text(dynamic_cast<CPDFType3&>(*font));

@@ -29,9 +29,13 @@ constexpr DefaultSpace kDefaultSpaces[] = {
 bool isDeviceKind(int32_t kind) { return kind >= esDeviceRGB && kind <= esDeviceGray; }
 bool hasBoth(uint32_t usage, uint32_t flags) { return (usage & flags) == flags; }
 
-// Throws for a Pattern space, which can be that of neither a shading nor an image.
+// Throws for a Pattern space, which can be that of neither a shading nor an image, and for more inks than
+// PDF 1.4 has.
 uint32_t usageOf(const IPDFColorSpace& space) {
-  if (space.GetKind() == esPattern) throw DEDIRO::CDrvException(kInvalidColorSpace);
+  constexpr size_t kMostInks = 8;
+  if (space.GetKind() == esPattern || space.GetNumComponents() > kMostInks) {
+    throw DEDIRO::CDrvException(kInvalidColorSpace);
+  }
   if (space.GetKind() <= esICCBased) return kUsageOfKind[space.GetKind()];
   if (space.GetBase()) return usageOf(*space.GetBase());
   return isDeviceKind(space.GetDeviceType()) ? kUsageOfKind[space.GetDeviceType()] : 0;
@@ -63,7 +67,16 @@ int32_t findForbidden(const CPDFImage& image) {
     if (entry.filter == dfJPXDecode) return kHasJPEG2000;
     if (entry.filter == dfLZWDecode) return kHasLZWInlineImage;
   }
+  if (image.isDictionary && image.buffer.bitsPerPixel > 8) return kColorDepthUnsupported;  // new in PDF 1.5
   return !image.isDictionary && image.compression == cfJP2K ? kHasJPEG2000 : 0;
+}
+
+// In a font of the machine, which also stands in for one without a program, that code is the default glyph.
+bool showsCodeZero(const DRV_FONT::IFont& font, const ShownText& text) {
+  if (font.IsCIDFont() || (font.IsImported() && font.IsEmbedded())) return false;
+  return std::ranges::any_of(text.records, [](const TTextRecordA& record) {
+    return std::string_view(record.Text, record.Length).find('\0') != std::string_view::npos;
+  });
 }
 
 class CBuildPDFA : public ContentLimits {
@@ -118,6 +131,7 @@ class CBuildPDFA : public ContentLimits {
     for (const TTextRecordA& record : text.records) {
       if (const int32_t code = checkNumbers({record.Advance}); code < 0) return code;
     }
+    if (state_.textDrawMode != dmInvisible && showsCodeZero(*state_.font, text)) return kMissingGlyph;
     noteColors(sidesOfText(state_.textDrawMode));
     return ContentLimits::ShowText(text);
   }

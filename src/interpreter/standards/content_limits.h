@@ -29,6 +29,7 @@ class ContentLimits : public CBaseAdaptor {
   int32_t SaveGraphicState() override;
   int32_t RestoreGraphicState() override;
   int32_t ShowText(const ShownText& text) override;
+  int32_t ShowEmptyText() override { return ContentLimits::ShowText({}); }  // validators ask for its font too
   int32_t BeginNested(const NestedContent& content) override;
 
  protected:

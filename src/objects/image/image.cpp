@@ -166,9 +166,10 @@ void CPDFImage::writeDeviceColors(KeyWriter& keys) {
 
 int32_t CPDFImage::writeDictionaryKeys(KeyWriter& keys) {
   keys.Int("/BitsPerComponent", buffer.bitsPerPixel, 0);
-  if (colorSpace) colorSpace->WriteRef(keys.Raw("/ColorSpace"));
+  const bool isStencil = hasTransparentColor || isMask_;
+  if (colorSpace && !isStencil) colorSpace->WriteRef(keys.Raw("/ColorSpace"));
   keys.Reals("/Decode", decode);
-  keys.Bool("/ImageMask", hasTransparentColor || isMask_, false);
+  keys.Bool("/ImageMask", isStencil, false);
   keys.Name("/Intent", kIntents, intent);
   keys.Bool("/Interpolate", interpolate, false);
   if (colorKey.size() > 1) {

@@ -33,6 +33,8 @@ class CPDFImportedFont : public DRV_FONT::IFont {
   // The other font draws the text of this one from now on. It belongs to the document.
   virtual void ReplaceWith(CPDFFontBase& font) = 0;
   virtual bool HasReplacement() const = 0;
+  // AddUsedCodes has let a space without a glyph pass, or the default glyph. Readers do not mind; PDF/A does.
+  bool UsesDefaultGlyph() const { return usesDefaultGlyph_; }
 
  protected:
   CPDFImportedFont(uint32_t handle, DRV_FONT::FontKind kind);
@@ -40,6 +42,8 @@ class CPDFImportedFont : public DRV_FONT::IFont {
   void describe(const TPDFName& baseFont, const CPDFFontDescriptor* descriptor);
   // For a font that does not tell how wide its space is.
   float usualSpaceWidth() const;
+
+  bool usesDefaultGlyph_ = false;
 };
 
 // These take any font.

@@ -19,7 +19,9 @@ class ImposedWidths {
   void Impose(uint16_t glyph, float wanted, int32_t own, SetWidth setWidth) {
     const auto width = static_cast<uint16_t>(std::lround(std::min(std::abs(wanted), 65535.0f)));
     const auto [known, isNew] = widths_.try_emplace(glyph, width);
-    const bool agrees = isNew ? std::abs(std::abs(wanted) - static_cast<float>(own)) < 1 || setWidth(width)
+    // `own` has lost its fraction, so the glyph may be wider by almost 1.
+    const float excess = std::abs(wanted) - static_cast<float>(own);
+    const bool agrees = isNew ? (excess >= 0 && excess < 1) || setWidth(width) || std::abs(excess) < 1
                               : std::abs(known->second - width) <= 1;
     if (!agrees) throw DEDIRO::CDrvException(kInconsistentWidths);
   }

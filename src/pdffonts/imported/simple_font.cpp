@@ -189,8 +189,11 @@ void CPDFAnsiFontBase::ReplaceWith(CPDFFontBase& font) {
 bool CPDFAnsiFontBase::AddCode(uint8_t code) {
   if (!IsLoaded()) return true;
   hasUsedCodes_ = true;
-  // Subsets often lack the space, which draws nothing.
-  if (program_) return program_->Use(code, GetWidths()[code]) || code == ' ';
+  if (program_) {
+    if (program_->Use(code, GetWidths()[code])) return true;
+    usesDefaultGlyph_ |= code == ' ';  // subsets often lack the space, which draws nothing
+    return code == ' ';
+  }
   const char c = static_cast<char>(code);
   replacement_->GetCharWidths(imposedWidths_, {&c, 1});
   return true;

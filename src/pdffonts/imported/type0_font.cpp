@@ -125,10 +125,10 @@ void CPDFType0::AddUsedCodes(std::string_view codes) {
     const Code code = firstCode(codes);
     codes.remove_prefix(code.bytes.size());
     const char32_t character = glyphs.HasReplacement() ? characterOf(code) : 0;
+    const bool hasGlyph = glyphs.AddCID(code.cid, character);
     // Subsets often lack the space, which draws nothing.
-    if (!glyphs.AddCID(code.cid, character) && characterOf(code) != ' ') {
-      throw DEDIRO::CDrvException(kMissingGlyph);
-    }
+    if (!hasGlyph && characterOf(code) != ' ') throw DEDIRO::CDrvException(kMissingGlyph);
+    usesDefaultGlyph_ |= !hasGlyph || code.cid == 0;
   }
 }
 
@@ -151,6 +151,12 @@ uint32_t CPDFType0::AssignNumber(uint32_t next, bool defer, bool assign) {
 
 CPDFCMap* CPDFType0::encodingStream() const {
   return embeddedCMaps_.empty() ? record_.encoding.cmap : embeddedCMaps_.front().get();
+}
+
+bool CPDFType0::IsOfOneCollection() const {
+  const CPDFCMap* cmap = encodingStream();
+  const TCIDSystemInfo& glyphs = GetDescendant().GetRecord().systemInfo;
+  return !cmap || (cmap->registry.toAnsi() == glyphs.registry && cmap->ordering.toAnsi() == glyphs.ordering);
 }
 
 void CPDFType0::VisitParts(const PartVisitor& visit) {

@@ -1,0 +1,320 @@
+// CheckConformance on documents of our own and on small imported files. Preflight judges what is called
+// PDF/A.
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "foundation/errors.h"
+#include "import/importing.h"
+
+using namespace Vidudi;
+
+namespace {
+
+const std::string kProfiles = "/usr/share/color/icc/ghostscript/";
+const std::string kRGBProfile = kProfiles + "srgb.icc";
+const std::string kCMYKProfile = kProfiles + "default_cmyk.icc";
+const std::string kHelvetica = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>";
+
+testing::AssertionResult IsPDFA(const std::string& path) {
+  std::string jars;
+  for (const char* jar :
+       {"pdfbox2", "fontbox2", "preflight", "xmpbox", "commons-logging", "javax.activation", "jaxb-api"}) {
+    jars += "/usr/share/java/" + std::string(jar) + ".jar:";
+  }
+  const std::string report = OutputOf("java -XX:TieredStopAtLevel=1 -cp " + jars +
+                                      " org.apache.pdfbox.preflight.Validator_A1b '" + path + "'");
+  if (report.find("is a valid") != std::string::npos) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << report;
+}
+
+// A file of one page. The further objects count from 5.
+struct Input {
+  std::string content = {};
+  std::string resources = {};
+  std::vector<std::string> objects = {};
+  std::string pageKeys = {};
+  std::string catalogKeys = {};
+
+  std::string File() const {
+    std::vector<std::string> all = {
+        "<</Type/Catalog/Pages 2 0 R" + catalogKeys + ">>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R/Resources<<" + resources + ">>" +
+            pageKeys + ">>",
+        StreamOf(content)};
+    all.insert(all.end(), objects.begin(), objects.end());
+    return SmallPdf(all);
+  }
+};
+
+std::string formOf(const std::string& content, const std::string& keys = {}) {
+  return StreamOf(content, "/Subtype/Form/BBox[0 0 200 200]" + keys);
+}
+
+class Conformance : public Importing {
+ protected:
+  void SetUp() override {
+    Importing::SetUp();
+    rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/truetype/liberation", false);
+  }
+
+  int32_t check(int32_t type = ctPDFA_1b_2005, uint32_t options = coDefault) {
+    return rbpdfCheckConformance(pdf, type, options, this, &onFontNotFound, nullptr);
+  }
+  void startAgain() {
+    rbpdfFreePDF(pdf);
+    rbpdfCreateNewPDFWfile(pdf, path.c_str());
+    pdf.TakeErrors();
+  }
+  void paint(int32_t space, uint32_t color) {
+    rbpdfAppend(pdf);
+    rbpdfSetColorSpace(pdf, space);
+    rbpdfSetFillColor(pdf, color);
+    rbpdfRectangle(pdf, 10, 10, 50, 50, fmFill);
+    rbpdfEndPage(pdf);
+  }
+  void write(const char* font, const char* text) {
+    rbpdfAppend(pdf);
+    rbpdfSetFontA(pdf, font, fsRegular, 12, false, cp1252);
+    rbpdfWriteTextA(pdf, 20, 20, text, static_cast<uint32_t>(std::strlen(text)));
+    rbpdfEndPage(pdf);
+  }
+  std::string embeddedColumn() const { return says("pdffonts", "| awk 'NR > 2 {print $(NF-4)}'"); }
+
+  std::string asked;  // name, index and whether it is a symbol font
+  int32_t answer = 0;
+  const char* standIn = "Liberation Sans";
+  bool freesDocument = false;
+
+ private:
+  static int32_t onFontNotFound(const void* data, const void* font, const char* name, uint32_t style,
+                                int32_t index, int32_t isSymbolic) {
+    auto& test = *static_cast<Conformance*>(const_cast<void*>(data));
+    test.asked += std::string(name) + " " + std::to_string(index) + (isSymbolic ? " symbols;" : ";");
+    if (test.standIn) static_cast<IPDF*>(test.pdf)->ReplaceFontA(font, test.standIn, style, true);
+    if (test.freesDocument) rbpdfFreePDF(test.pdf);
+    return test.answer;
+  }
+};
+
+TEST_F(Conformance, ADocumentOfOurOwnPassesPreflight) {
+  rbpdfSetDocInfoW(pdf, diTitle, u"Grüße & <more>");
+  rbpdfSetDocInfoA(pdf, diSubject, "What is kept");
+  rbpdfAppend(pdf);
+  rbpdfSetFontA(pdf, "Liberation Serif", fsRegular, 14, true, cpUnicode);
+  rbpdfWriteTextW(pdf, 50, 780, u"Embedded Ελληνικά", 17);
+  rbpdfSetFontA(pdf, "Liberation Mono", fsRegular, 14, false, cp1252);
+  rbpdfWriteTextA(pdf, 50, 760, "Only named", 10);
+  rbpdfSetFontA(pdf, "Helvetica", fsBold, 14, false, cp1252);
+  rbpdfSetFillColor(pdf, 0x2040C0);
+  rbpdfWriteTextA(pdf, 50, 740, "Standard", 8);
+  const std::string color = "P3 2 2 255 255 0 0 0 255 0 0 0 255 9 9 9\n", gray = "P2 2 2 255 0 80 160 255\n";
+  rbpdfInsertImageFromBuffer(pdf, 50, 600, 100, 100, color.data(), color.size(), 1);
+  rbpdfInsertImageFromBuffer(pdf, 160, 600, 100, 100, gray.data(), gray.size(), 1);
+  rbpdfWebLinkA(pdf, 50, 736, 80, 16, "https://example.com/");
+  rbpdfFileLink(pdf, 50, 700, 80, 16, "other.txt");
+  rbpdfTextAnnotA(pdf, 300, 700, 100, 50, "Author", "A note", aiNote, false);
+  rbpdfFreeTextAnnotA(pdf, 300, 600, 150, 50, "Author", "Free text", taLeft);
+  rbpdfSetTextFieldValueExW(pdf, rbpdfCreateTextField(pdf, "name", -1, false, 0, 50, 500, 150, 20),
+                            u"Filled in");
+  rbpdfEndPage(pdf);
+  rbpdfAddBookmarkA(pdf, "Start", -1, 1, true);
+  rbpdfAddJavaScriptA(pdf, "script", "app.beep();");
+  rbpdfAttachFileEx(pdf, "secret", 6, "a.txt", "", false);
+
+  ASSERT_EQ(check(), niRGB) << pdf.TakeErrors();
+  EXPECT_EQ(
+      pdf.TakeErrors(),
+      "CheckConformance: One or more embedded files were deleted!\nCheckConformance: 1 Actions deleted!\n"
+      "CheckConformance: Print flag of 1 annotations changed to printable!\n");
+  rbpdfAddRenderingIntent(pdf, kRGBProfile.c_str());
+  EXPECT_EQ(check(), niNone);
+  close();
+  EXPECT_TRUE(IsPDFA(path));
+  EXPECT_EQ(says("pdftotext -raw", "-"), "EmbeddedΕλληνικάOnlynamedStandardFilledinFreetext");
+  EXPECT_EQ(embeddedColumn().find("no"), std::string::npos);
+  EXPECT_EQ(ReadFile(path).find("secret"), std::string::npos);
+}
+
+TEST_F(Conformance, AnImportedFileLosesWhatIsForbiddenAndNotSeen) {
+  merge(Input{
+      .content = "/Tr gs /Used Do 0 0 0 1 k BT/F 12 Tf 20 20 Td(Seen)Tj/G 9 Tf 3 Tr(unseen)Tj ET /M Do",
+      .resources = "/Font<</F 5 0 R/G 6 0 R>>/XObject<</Used 7 0 R/Unused 8 0 R/M 9 0 R>>"
+                   "/ExtGState<</Tr<</TR/Identity>>/Half<</ca .5>>>>",
+      .objects = {kHelvetica, "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
+                  formOf("0 0 9 9 re f", "/Resources<<>>/Group<</S/Transparency>>/LastModified(D:2020)"),
+                  formOf("/A gs", "/Resources<</ExtGState<</A<</CA .5>>>>>>"),
+                  StreamOf("x",
+                           "/Subtype/Image/Width 1/Height 1/ImageMask true/BitsPerComponent 1"
+                           "/ColorSpace/DeviceGray")},
+      .pageKeys = "/Group<</S/Transparency>>/Annots["
+                  "<</Subtype/Link/F 4/Rect[0 0 9 9]/A<</S/URI/URI(a)/Next<</S/Launch/F(b)>>>>>>"
+                  "<</Subtype/Stamp/F 4/Rect[0 0 9 9]/AP<</N 8 0 R>>>>"
+                  "<</Subtype/Square/F 4/Rect[0 0 9 9]/CA .5/AP<</N 7 0 R>>>>]"}
+            .File());
+  ASSERT_EQ(check(), niCMYK) << pdf.TakeErrors();
+  EXPECT_EQ(asked, "Helvetica 4;");
+  EXPECT_EQ(pdf.TakeErrors(),
+            "CheckConformance: Removed 1 transfer functions in extendet graphic states!\n"
+            "CheckConformance: 1 Actions deleted!\nCheckConformance: 1 Damaged annotations deleted!\n");
+  rbpdfAddRenderingIntent(pdf, kCMYKProfile.c_str());
+  close();
+  EXPECT_TRUE(IsPDFA(path));
+}
+
+TEST_F(Conformance, RefusesWhatItMayNotDeleteAndLeavesNoDocument) {
+  const std::string image = "/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray";
+  const struct {
+    Input input;
+    int32_t error;
+    uint32_t options = coDefault;
+  } cases[] = {
+      {{"/A gs", "/ExtGState<</A<</ca .5>>>>"}, kHasTransparency},
+      {{"1 0 0 rg 0 0 9 9 re f 0 0 0 1 k 0 0 9 9 re f"}, kMixedDeviceSpaces},
+      {{"/A gs", "/ExtGState<</A<</TR/Identity>>>>"}, kHasTransferFunctions, 0},
+      {{"/I Do", "/XObject<</I 5 0 R>>", {StreamOf("xx", image + "/BitsPerComponent 16")}},
+       kColorDepthUnsupported},
+      {{"/OC/L BDC EMC",
+        "/Properties<</L 5 0 R>>",
+        {"<</Type/OCG/Name(a)>>"},
+        "",
+        "/OCProperties<</OCGs[5 0 R]/D<<>>>>"},
+       kHasLayers},
+      {{"BT/F 9 Tf<0041>Tj ET", "/Font<</F 5 0 R>>", {kHelvetica}}, kMissingGlyph},
+      {{"/C cs",
+        "/ColorSpace<</C[/ICCBased 5 0 R]>>",
+        {StreamOf(ReadFile(kRGBProfile).replace(8, 1, "\4"), "/N 3")}},
+       kICCVersionUnsupported},
+  };
+  for (const auto& [input, error, options] : cases) {
+    startAgain();
+    merge(input.File());
+    EXPECT_EQ(check(ctPDFA_1b_2005, options), asFatal(error)) << input.content << pdf.TakeErrors();
+    EXPECT_FALSE(rbpdfCloseFile(pdf));
+  }
+}
+
+TEST_F(Conformance, DeletesInteractivePartsOnlyWhereTheOptionsAllow) {
+  const struct {
+    void (*add)(IPDF*);
+    uint32_t option;
+    int32_t refusal;
+    std::string warning;
+  } cases[] = {
+      {[](IPDF* p) { rbpdfAddJavaScriptA(p, "a", "1;"); }, coDeleteActionsAndScripts, kHasScripts,
+       "1 JavaScripts deleted!"},
+      {[](IPDF* p) {
+         rbpdfAddActionToObj(p, otPageLink, oeOnMouseUp, rbpdfCreateJSActionA(p, "1;"),
+                             rbpdfPageLink(p, 1, 1, 9, 9, 1));
+       },
+       coDeleteActionsAndScripts, kHasProhibitedActions, "1 Actions deleted!"},
+      {[](IPDF* p) {
+         rbpdfSetAnnotFlagsEx(p, rbpdfTextAnnotA(p, 1, 1, 90, 90, "", "x", aiNote, false), afHidden);
+       },
+       coDeleteMultiMediaContents, kHasMultimedia, "1 Prohibited annotations deleted!"},
+      {[](IPDF* p) { rbpdfAttachFileEx(p, "x", 1, "a", "", false); }, coDeleteEmbeddedFiles,
+       kHasEmbeddedFiles, "One or more embedded files were deleted!"},
+      {[](IPDF* p) { rbpdfCreateTextField(p, "a", -1, false, 0, 1, 1, 90, 20); }, coFlattenFormFields,
+       kHasFormFields, ""},
+  };
+  for (const auto& [add, option, refusal, warning] : cases) {
+    const auto checkWith = [&, add = add](uint32_t options) {
+      startAgain();
+      rbpdfAppend(pdf);
+      add(pdf);
+      rbpdfEndPage(pdf);
+      return check(ctPDFA_1b_2005, options);
+    };
+    EXPECT_EQ(checkWith(coDefault & ~option), refusal);
+    EXPECT_GE(checkWith(option), 0);
+    EXPECT_EQ(pdf.TakeErrors(), warning.empty() ? "" : "CheckConformance: " + warning + "\n");
+    close();
+    for (const char* key : {"/JavaScript", "/EmbeddedFile", "/Subtype/Text", "/Widget"}) {
+      EXPECT_EQ(ReadFile(path).find(key), std::string::npos) << key;
+    }
+  }
+}
+
+TEST_F(Conformance, KeepsAnOutputIntentOnlyWhenItIsAloneAndFits) {
+  const struct {
+    int32_t space;
+    std::vector<std::string> intents;
+    int32_t needed;
+  } cases[] = {
+      {csDeviceGray, {}, niGray},
+      {csDeviceGray, {kCMYKProfile}, niNone},
+      {csDeviceRGB, {kRGBProfile}, niNone},
+      {csDeviceRGB, {kCMYKProfile}, niRGB},
+      {csDeviceRGB, {kRGBProfile, kCMYKProfile}, niRGB},
+      {csDeviceCMYK, {kProfiles + "sgray.icc"}, niCMYK},
+  };
+  for (const auto& [space, intents, needed] : cases) {
+    startAgain();
+    paint(space, 0x40);
+    for (const std::string& intent : intents) rbpdfAddRenderingIntent(pdf, intent.c_str());
+    EXPECT_EQ(check(), needed);
+    EXPECT_EQ(rbpdfGetPDFVersion(pdf), pvPDFA_2005);
+    close();
+    EXPECT_EQ(ReadFile(path).find("/GTS_PDFA1") != std::string::npos, needed == niNone);
+  }
+}
+
+TEST_F(Conformance, TheCallerGivesProfilesForNewVersionsAndDeviceColours) {
+  merge(Input{"/C cs 0 0 9 9 re f 1 0 0 rg 0 0 9 9 re f 0 0 0 1 k 0 0 9 9 re f",
+              "/ColorSpace<</C[/ICCBased 5 0 R]>>",
+              {StreamOf(ReadFile(kRGBProfile).replace(8, 1, "\4"), "/N 3")}}
+            .File());
+  const auto replace = [](const void* data, int32_t type, int32_t space) {
+    return rbpdfReplaceICCProfile(static_cast<IPDF*>(const_cast<void*>(data)), space,
+                                  (type == ictRGB ? kRGBProfile : kCMYKProfile).c_str());
+  };
+  EXPECT_EQ(rbpdfCheckConformance(pdf, ctPDFA_1b_2005, coDefault, static_cast<IPDF*>(pdf), nullptr, replace),
+            niGray);
+  close();
+  EXPECT_NE(show("pages/1/Resources/ColorSpace").find("/DefaultRGB"), std::string::npos);
+  EXPECT_NE(show("pages/1/Resources/ColorSpace").find("/DefaultCMYK"), std::string::npos);
+}
+
+TEST_F(Conformance, AFontThatStaysMissingEndsTheCheck) {
+  standIn = nullptr;
+  write("ZapfDingbats", "4");
+  EXPECT_EQ(check(), kFontNotEmbedded);
+  EXPECT_EQ(asked, "ZapfDingbats 13 symbols;");
+
+  const auto checkHelvetica = [&](uint32_t options) {
+    startAgain();
+    rbpdfSetUseStdFonts(pdf, true);
+    write("Helvetica", "a");
+    return check(ctPDFA_1b_2005, options);
+  };
+  answer = -1;
+  EXPECT_EQ(checkHelvetica(coDefault), asFatal(kCanceled));
+  EXPECT_GE(checkHelvetica(coDefault | coNoFontEmbedding), 0);
+  EXPECT_EQ(rbpdfGetPDFVersion(pdf), pvPDF_1_4) << "it is no PDF/A";
+  answer = 0;
+  freesDocument = true;
+  EXPECT_EQ(checkHelvetica(coDefault), asFatal(kCanceled));
+}
+
+TEST_F(Conformance, NormalisingEmbedsFontsAlsoOfSoftMasksAndClaimsNothing) {
+  write("Courier", "ours");
+  EXPECT_EQ(check(ctNormalize), 0);
+  EXPECT_EQ(asked, "") << "nothing was imported";
+  EXPECT_EQ(check(2), kUnknownConstant);
+
+  startAgain();
+  merge(Input{"BT/F 20 Tf 20 20 Td(ab)Tj ET/S gs 0 0 200 200 re f",
+              "/Font<</F 5 0 R>>/ExtGState<</S<</SMask<</S/Alpha/G 6 0 R>>>>>>",
+              {kHelvetica, formOf("BT/F 90 Tf 20 90 Td(XY)Tj ET",
+                                  "/Resources<</Font<</F 5 0 R>>>>/Group<</S/Transparency>>")}}
+            .File());
+  EXPECT_EQ(check(ctNormalize), 0);
+  EXPECT_EQ(rbpdfGetPDFVersion(pdf), pvPDF_1_4);
+  close();
+  EXPECT_EQ(embeddedColumn(), "yes");
+  EXPECT_NE(show("pages/1/Resources/Font/F/Widths").find("667667"), std::string::npos) << "X and Y";
+}
+
+}  // namespace
