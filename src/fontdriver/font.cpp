@@ -95,8 +95,7 @@ void IFont::startCIDFont(int32_t asked, int32_t codePage, const EncodingMap& enc
   conversion_ = conversionFor(asked);
   cmaps_ = cmaps;
   const uint16_t missing = glyphManager_->defaultGlyph();
-  AddSubsetGlyph(missing);
-  glyphManager_->AddGlyph(0, missing, metrics_.missingWidth, 0);
+  glyphManager_->AddGlyph(0, AddSubsetGlyph(missing), metrics_.missingWidth, 0);
   nextCode_ = 1;
 
   uint32_t space = encoding[0x20];
@@ -163,7 +162,8 @@ uint16_t IFont::GlyphOfCID(uint16_t cid) const {
   if (isSpaceCID(cid)) return glyphManager_->CodeToGlyph(' ');
   const std::u32string text =
       Utf16ToUtf32(cmaps_->unicode ? cmaps_->unicode->CodeToUnicode(cid) : std::u16string());
-  return text.empty() || text[0] == 0 ? glyphManager_->defaultGlyph() : glyphManager_->CodeToGlyph(text[0]);
+  const bool hasGlyph = !text.empty() && text[0] != 0 && glyphManager_->HasGlyph(text[0]);
+  return hasGlyph ? glyphManager_->CodeToGlyph(text[0]) : glyphManager_->defaultGlyph();
 }
 
 // The half-width space of CJK collections has the meaning U+2002.
@@ -180,11 +180,13 @@ uint32_t IFont::keyOfGlyph(uint16_t glyph) const {
 
 std::optional<uint16_t> IFont::glyphOfKey(uint32_t key) const {
   const auto number = static_cast<uint16_t>(key);
-  const uint16_t glyph = key & kGlyphKey ? number
-                         : cmaps_        ? GlyphOfCID(number)
-                                         : glyphManager_->CodeToGlyph(key);
-  if (glyph == glyphManager_->defaultGlyph()) return std::nullopt;
-  return glyph;
+  if (!cmaps_ && !(key & kGlyphKey)) {
+    return glyphManager_->HasGlyph(key) ? std::optional(glyphManager_->CodeToGlyph(key)) : std::nullopt;
+  }
+  const uint16_t glyph = key & kGlyphKey ? number : GlyphOfCID(number);
+  if (glyph != glyphManager_->defaultGlyph()) return glyph;
+  const bool isSharedWithSpace = cmaps_ && glyph != 0 && isSpaceCID(number) && glyphManager_->HasGlyph(' ');
+  return isSharedWithSpace ? std::optional(glyph) : std::nullopt;
 }
 
 const TGlyph* IFont::useKey(uint32_t key) {

@@ -7,6 +7,11 @@ uint16_t IGlyphManager::CodeToGlyph(uint32_t code) const {
   return glyph && *glyph < numGlyphs_ ? *glyph : defaultGlyph_;
 }
 
+bool IGlyphManager::HasGlyph(uint32_t code) const {
+  const auto glyph = findGlyph(code);
+  return glyph && *glyph < numGlyphs_ && *glyph != notdefGlyph_;
+}
+
 uint32_t IGlyphManager::GlyphToCode(uint16_t glyph) const {
   if (codeOfGlyph_.empty()) {
     codeOfGlyph_.resize(size_t{numGlyphs_} + 1);

@@ -39,6 +39,8 @@ class IGlyphManager : public CUsedGlyphs {
 
   // The default glyph for a code without a glyph, else a glyph below numGlyphs().
   uint16_t CodeToGlyph(uint32_t code) const;
+  // Whether the code has a glyph. That can be the default one too: some fonts share it with the space.
+  bool HasGlyph(uint32_t code) const;
   // The lowest code that the glyph draws; 0: none.
   virtual uint32_t GlyphToCode(uint16_t glyph) const;
 
@@ -63,6 +65,7 @@ class IGlyphManager : public CUsedGlyphs {
   virtual uint32_t lastMappedCode() const { return 0xFFFF; }
 
   uint16_t defaultGlyph_ = 0;
+  uint16_t notdefGlyph_ = 0;  // what a code map gives for "no glyph"
   uint16_t numGlyphs_ = 0;
 
  private:

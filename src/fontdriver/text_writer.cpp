@@ -268,7 +268,13 @@ void CIDTextWriter::writeCMapCodes(Text text) {
     count(isMissing ? font_.metrics_.missingWidth
           : record  ? record->width
                     : font_.glyphManager_->GetGlyphWidth(*glyph));
-    if (font_.isSpaceCID(cid)) adjustAfterSpace();
+    const bool readersAddSpacing =
+        !font_.IsEmbedded() && sizeof(code[0]) == 1 && code[0] == kSpace && length == 1;
+    if (readersAddSpacing) {
+      ++sum_.spaces;
+    } else if (font_.isSpaceCID(cid)) {
+      adjustAfterSpace();
+    }
   }
 }
 
@@ -453,6 +459,7 @@ DecodedCode IFont::DecodeCode(std::string_view codes) const {
     uint16_t cid = 0;
     const auto bytes = std::span(reinterpret_cast<const uint8_t*>(codes.data()), codes.size());
     result.length = std::min(cmaps_->encoding->GetCID(bytes, cid), codes.size());
+    result.isSpace = result.length == 1 && codes[0] == kSpace;
     record = glyphManager_->FindByUnicode(cid);
   } else {
     result.length = std::min<size_t>(2, codes.size());

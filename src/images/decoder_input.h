@@ -45,7 +45,8 @@ inline void requirePlausible(uint64_t needed, uint64_t available, uint64_t perBy
   if (needed / 2 > available * perByte) throw CDrvException(kImageReadError);
 }
 
-// Formats that need next to nothing for an empty sheet may always ask for this much.
-constexpr uint64_t kBlankSheet = uint64_t{1} << 24;
+// Formats that need next to nothing for an empty sheet may always ask for this much: twice it holds A3 at
+// 600 dots per inch in gray, or Legal in colour.
+constexpr uint64_t kBlankSheet = uint64_t{1} << 26;
 
 }  // namespace DEDIRO

@@ -12,7 +12,8 @@ namespace DEDIRO {
 namespace {
 
 constexpr uint8_t kKeyTolerance = 3;
-constexpr uint32_t kWorthScaling = 20;  // pixels above 105 % of the wanted size
+constexpr uint32_t kWorthScaling = 20;         // pixels above 105 % of the wanted size
+constexpr uint32_t kLongestGrownSide = 65500;  // what a JPEG can have
 
 void check(int32_t code) {
   if (code < 0) throw CDrvException(code);
@@ -29,10 +30,11 @@ void fitLengths(double& width, double& height, double pixelWidth, double pixelHe
   }
 }
 
-// In whole pixels, never more than there are.
+// In whole pixels. A side may grow while the other one shrinks, but not without end.
 uint32_t wantedPixels(double length, double resolution, uint32_t available) {
   const double wanted = std::round(length * resolution / 72);
-  return wanted < available ? static_cast<uint32_t>(std::max(wanted, 1.0)) : available;
+  const uint32_t most = std::max(available, kLongestGrownSide);
+  return wanted < most ? static_cast<uint32_t>(std::max(wanted, 1.0)) : most;
 }
 
 bool isWorthScaling(uint32_t from, uint32_t to) { return from > uint64_t{to} + to / 20 + kWorthScaling; }

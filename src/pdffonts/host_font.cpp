@@ -31,9 +31,16 @@ bool isSfntTag(uint32_t tag) {
   return tag == 0x00010000 || tag == DRV_FONT::sfntTag("true") || tag == DRV_FONT::sfntTag("ttcf");
 }
 
+bool hasCodePage(const FontSource& source) {
+  const int32_t page = source.codePage;
+  return (page >= 0 && page <= cpAdobeStd) || page == cpGlyphIndexes || page == cpPDFDocEnc ||
+         page == cpDingbats;
+}
+
 }  // namespace
 
 std::unique_ptr<CPDFFontBase> CPDFFontBase::Load(uint32_t handle, const FontSource& source) {
+  if (!source.cmaps && !hasCodePage(source)) throw DEDIRO::CDrvException(kBadCodePage);
   if (!source.data || source.data->size() < 4) throw DEDIRO::CDrvException(kBadFontDictionary);
   const uint32_t tag = fontTag(source);
   if (tag == DRV_FONT::sfntTag("OTTO") || tag == DRV_FONT::sfntTag("typ1")) {
@@ -68,11 +75,10 @@ void CPDFFontBase::Embed() {
 }
 
 bool CPDFFontBase::AddCode(uint8_t code) {
-  if (const auto* known = glyphManager_->FindByCode(code))
-    return known->glyph != glyphManager_->defaultGlyph();
   const char16_t character = GetEncodingMap()[code];
-  const uint16_t glyph = glyphManager_->CodeToGlyph(character);
-  const bool isKnown = glyph != glyphManager_->defaultGlyph();
+  const bool isKnown = character != 0 && glyphManager_->HasGlyph(character);
+  if (glyphManager_->FindByCode(code)) return isKnown;
+  const uint16_t glyph = isKnown ? glyphManager_->CodeToGlyph(character) : glyphManager_->defaultGlyph();
   // A program that maps byte codes finds them in the symbol range.
   const uint32_t key = mapsCodes() ? 0xF000u | code : character;
   glyphManager_->AddGlyph(key, glyph, glyphManager_->GetGlyphWidth(glyph), code);
@@ -94,8 +100,7 @@ void CPDFFontBase::useAllCodes() {
   for (int code = 0x21; code <= 0xFF; ++code) {
     const char c = static_cast<char>(code);
     const char16_t character = GetEncodingMap()[static_cast<uint8_t>(code)];
-    if (character && glyphManager_->CodeToGlyph(character) != glyphManager_->defaultGlyph())
-      AddUsedCodes({&c, 1});
+    if (character && glyphManager_->HasGlyph(character)) AddUsedCodes({&c, 1});
   }
   metrics_.lastChar = 255;
 }

@@ -47,7 +47,8 @@ void CPDFSfntFont::load(DRV_FONT::CTrueTypeBase& program) {
   if (isType0) {
     startCIDFont(asked, codePage, encoding, source_.cmaps);
   } else {
-    metrics_.symbolic = codePage == cpSymbol;
+    // Only the code map of the program makes a symbol font, not the wish to use it as one.
+    if (codePage != cpSymbol) metrics_.symbolic = false;
     startSimpleFont(codePage, encoding);
   }
   finishLoading(program.GetStyle());
@@ -55,11 +56,11 @@ void CPDFSfntFont::load(DRV_FONT::CTrueTypeBase& program) {
 
 // The code page in effect, with the characters of byte codes.
 int32_t CPDFSfntFont::chooseCodePage(bool isType0, EncodingMap& encoding) {
-  const int32_t codePage = program_->codePage();
   if (isType0 && !metrics_.symbolic) {
-    DRV_FONT::InitCodePageMap(isWide(codePage) ? int32_t{cp1252} : codePage, 0, encoding);
-    return codePage;
+    DRV_FONT::InitCodePageMap(isWide(source_.codePage) ? int32_t{cp1252} : source_.codePage, 0, encoding);
+    return source_.codePage;
   }
+  const int32_t codePage = program_->codePage();
   DRV_FONT::InitCodePageMap(isType0 ? int32_t{cpSymbol} : codePage, program_->GetSymbolBase(), encoding);
   if (isType0 || codePage != cpSymbol) return codePage;
 
@@ -67,15 +68,26 @@ int32_t CPDFSfntFont::chooseCodePage(bool isType0, EncodingMap& encoding) {
   EncodingMap characters{};
   const int32_t page = isZapfDingbats() ? int32_t{cpDingbats} : source_.codePage;
   DRV_FONT::InitCodePageMap(page, program_->GetSymbolBase(), characters);
-  if (countGlyphs(characters) <= countGlyphs(encoding)) return codePage;
+  if (!mapsUnicode(characters) && countGlyphs(characters) <= countGlyphs(encoding)) return codePage;
   encoding = characters;
   return page;
 }
 
 size_t CPDFSfntFont::countGlyphs(const EncodingMap& characters) const {
-  return static_cast<size_t>(std::ranges::count_if(characters, [this](char16_t character) {
-    return character && glyphManager_->CodeToGlyph(character) != glyphManager_->defaultGlyph();
-  }));
+  return static_cast<size_t>(std::ranges::count_if(
+      characters, [this](char16_t character) { return character && glyphManager_->HasGlyph(character); }));
+}
+
+// The code maps of some symbol fonts pose as Latin-1. A text font has characters beyond it: some of those
+// that are wanted, or the usual dashes and quotes.
+bool CPDFSfntFont::mapsUnicode(const EncodingMap& wanted) const {
+  if (metrics_.symbolic) return false;
+  const auto isBeyondLatin1 = [this](char16_t character) {
+    return character > 0xFF && glyphManager_->HasGlyph(character);
+  };
+  EncodingMap usual{};
+  DRV_FONT::InitCodePageMap(cp1252, 0, usual);
+  return std::ranges::any_of(wanted, isBeyondLatin1) || std::ranges::any_of(usual, isBeyondLatin1);
 }
 
 bool CPDFSfntFont::isZapfDingbats() const {

@@ -28,6 +28,7 @@ class CPDFSfntFont : public CPDFFontBase {
  private:
   int32_t chooseCodePage(bool isType0, DRV_FONT::EncodingMap& encoding);
   size_t countGlyphs(const DRV_FONT::EncodingMap& characters) const;
+  bool mapsUnicode(const DRV_FONT::EncodingMap& wanted) const;
   bool isZapfDingbats() const;
 
   DRV_FONT::CTrueTypeBase* program_ = nullptr;

@@ -66,9 +66,8 @@ void CPDFFontBase::GetCharWidths(std::span<float> widths, std::string_view codes
   for (char c : codes) {
     const auto code = static_cast<uint8_t>(c);
     if (code == 0 || code == 0x20 || glyphManager_->FindByCode(code)) continue;
-    if (glyphManager_->CodeToGlyph(GetEncodingMap()[code]) == glyphManager_->defaultGlyph()) {
-      throw DEDIRO::CDrvException(kMissingGlyph);
-    }
+    const char16_t character = GetEncodingMap()[code];
+    if (character == 0 || !glyphManager_->HasGlyph(character)) throw DEDIRO::CDrvException(kMissingGlyph);
     imposeWidth(code, widths[code]);
     AddUsedCodes({&c, 1});
   }

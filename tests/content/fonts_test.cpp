@@ -1,6 +1,7 @@
 // Selecting and loading fonts through the engine's flat functions.
 #include "fontdriver/host_font_folder.h"
 #include "pdffonts/manager.h"
+#include "public/ipdf.h"
 #include "support/engine.h"
 
 namespace {
@@ -129,6 +130,14 @@ TEST_F(Fonts, KeepWhatTheyAreMadeFrom) {
   EXPECT_EQ(TextOf(path), "aÜ\n\nABC\n\f");
 }
 
+TEST_F(Fonts, AreLoadedForRealCodePagesOnly) {
+  const auto file = makeFont({"Buffer", "Buffer-Regular"});
+  for (const int32_t codePage : {-1, 64, 67, 99}) {
+    EXPECT_LT(rbpdfLoadFont(pdf, file.data(), static_cast<uint32_t>(file.size()), 0, 12, true, codePage), 0);
+    EXPECT_EQ(pdf.TakeErrors(), "LoadFont: Code page is not supported!\n");
+  }
+}
+
 TEST_F(Fonts, WarnOnceOfTheirLicence) {
   EXPECT_EQ(setFont("Strict"), 0);
   EXPECT_EQ(pdf.TakeErrors(), "SetFont: Font \"Strict\" does not allow embedding!\n");
@@ -215,6 +224,13 @@ TEST_F(Fonts, TakeCodesOfCMaps) {
   EXPECT_GE(rbpdfSetCIDFont(pdf, cmap, "Book", 0, 10, true), 0);
   EXPECT_LT(rbpdfSetCIDFont(pdf, 1, "Book", 0, 10, true), 0);
   EXPECT_EQ(pdf.TakeErrors(), "LoadCIDFont: Invalid handle!\n");
+
+  IPDF& engine = *static_cast<IPDF*>(pdf);
+  EXPECT_EQ(engine.SetCIDFontW(0, u"Book", 0, 10, true), rbpdfGetActiveFont(pdf));
+  EXPECT_GT(engine.SetCMapDirW(u"/usr/share/poppler/cMap", true), 100);
+  EXPECT_EQ(engine.AddFontSearchPathW(std::filesystem::path(folder.path()).u16string().c_str(), false), 3);
+  EXPECT_LT(engine.AddFontSearchPathW(u"", false), 0);
+  EXPECT_EQ(pdf.TakeErrors(), "AddFontSearchPath: Path does not exist!\n");
 
   Vidudi::TPDFCMap record{};
   EXPECT_FALSE(rbpdfGetCMap(pdf, 0, &record));

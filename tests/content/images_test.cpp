@@ -40,12 +40,30 @@ INSTANTIATE_TEST_SUITE_P(
         Format{"BMP", "ppmtobmp $S > $F", "rgb 3 8 image"},
         Format{"GIF", "pnmquant 100 $S | ppmtogif > $F", "index 1 8 image"},
         Format{"JPEG", "cjpeg -quality 95 $S > $F", "rgb 3 8 jpeg", 0.5},
-        Format{"JPEGGray", "cjpeg -grayscale $S > $F", "gray 1 8 jpeg", 0.5},
+        Format{"JPEGGray", "cjpeg -grayscale $S > $F", "gray 1 8 image", 0.5},
         Format{"JPEG2000", "cp $S $F.ppm; opj_compress -i $F.ppm -o $F.jp2; mv $F.jp2 $F", "rgb 3 8 image"},
         Format{"PPM", "cp $S $F", "rgb 3 8 image"}, Format{"PSD", "convert $S psd:$F", "rgb 3 8 image"},
         Format{"TIFF", "convert $S -compress lzw tiff:$F", "rgb 3 8 image"},
         Format{"TIFFBitmap", "convert $S -monochrome -compress group4 tiff:$F", "gray 1 1 image"}),
     [](const auto& info) { return info.param.name; });
+
+// The key colour of a PNG stays what it is, so that the caller can name it.
+TEST(Images, AKeyColorCanBeMadeTransparent) {
+  for (const std::string options : {"", "-force"}) {  // with a palette, and without
+    const std::string file =
+        MakeImage("ppmmake '#ff00ff' 61 47 | pnmtopng -transparent '#ff00ff' " + options + " > $F");
+    ImageDocument pdf;
+    rbpdfSetFillColor(pdf, 0x00FF00);
+    rbpdfRectangle(pdf, 0, 0, 100, 100, Vidudi::fmFill);
+    rbpdfSetCompressionFilter(pdf, Vidudi::cfFlate);
+    rbpdfSetUseTransparency(pdf, true);
+    rbpdfSetTransparentColor(pdf, 0xFF00FF);
+    EXPECT_EQ(rbpdfInsertImage(pdf, 10, 10, 0, 0, file.c_str()), 0);
+    ASSERT_EQ(pdf.Finish(), "");
+    EXPECT_EQ(Difference(pdf.RenderedPicture(), MakeImage("ppmmake '#00ff00' 61 47 > $F", "green.ppm")), 0)
+        << options;
+  }
+}
 
 // What each filter leaves in the PDF shows the picture.
 TEST(Images, EveryFilterShowsThePicture) {

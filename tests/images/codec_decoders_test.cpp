@@ -97,8 +97,9 @@ constexpr Case kCases[] = {
      "pngtopam -mix -background=white x", 8, 1},
     {"PngPaletteAlpha", "ppmtopgm src.ppm > a.pgm; pnmtopng -alpha=a.pgm a.pgm > x",
      "pngtopam -mix -background=white x", 8, 1},
-    {"PngTransparentColor", "pnmtopng -force -transparent =black src.ppm > x",
-     "pngtopam -mix -background=white x", 24},
+    {"PngTransparentColor", "pnmtopng -force -transparent =black src.ppm > x", "pngtopam x", 24},
+    {"PngTransparentEntry", "pnmquant 16 src.ppm | pnmtopng -transparent black > x", "pngtopam x", 4},
+    {"PngTransparentBit", "ppmtopgm src.ppm | pgmtopbm | pnmtopng -transparent =black > x", "pngtopam x", 1},
 
     {"TiffRgb", "pnmtotiff -none src.ppm > x", "tifftopnm x", 24},
     {"TiffLzw", "pnmtotiff -lzw src.ppm > x", "tifftopnm x", 24},

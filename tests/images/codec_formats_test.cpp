@@ -8,6 +8,7 @@
 #include "images/decoder_filters.h"
 #include "images/encoder.h"
 #include "images/formats/bmp.h"
+#include "images/formats/jpeg2000_header.h"
 #include "images/pixels/convert.h"
 #include "images/pixels/lab.h"
 
@@ -443,6 +444,66 @@ TEST(Promises, AreNotBelieved) {
   EXPECT_EQ(decodeBytes(jpeg).code, kImageReadError);
   j2k[9] = j2k[13] = j2k[25] = j2k[29] = 1;  // 65,597 by 65,583, in one tile
   EXPECT_LT(decodeBytes(j2k).code, 0);
+}
+
+// Small pictures in more pieces than their files can describe.
+TEST(Promises, OfPiecesAreNotBelieved) {
+  const Workshop shop;
+  const std::string size =
+      "ff4fff5100290000000007d0000007d00000000000000000000007d0000007d000000000000000000001070101";
+  const std::string usual = "ff52000c00000001000004040001", tinyPrecincts = "ff52000d0100000100000000000100";
+  const std::string quantization = "ff5c00044040";
+  const auto decodeHex = [](const std::string& digits) {
+    std::vector<uint8_t> bytes;
+    for (size_t i = 0; i < digits.size(); i += 2)
+      bytes.push_back(static_cast<uint8_t>(std::stoi(digits.substr(i, 2), nullptr, 16)));
+    return decodeBytes(bytes).code;
+  };
+  const std::string tile = "ff90000a0000000000000001", data = "ff9380ffd9";
+  EXPECT_EQ(decodeHex(size + usual + quantization + tile + data), 0);
+  EXPECT_EQ(decodeHex(size + tinyPrecincts + quantization + tile + data), kImageReadError);
+  EXPECT_EQ(decodeHex(size + usual + quantization + tile + tinyPrecincts + data), kImageReadError);
+  EXPECT_EQ(decodeHex(size + usual + "ff53000a0001000000000100" + quantization + tile + data),
+            kImageReadError);
+
+  shop.run("pbmmake -white 16 16 | pnmtotiff -g4 > a; tiffcp -t -w 16 -l 2048 a t; tiffset -s 322 4194304 t");
+  EXPECT_EQ(decodeFile(shop.path("t")).code, kImageReadError);
+}
+
+TEST(Promises, OfBlankSheetsAreKept) {
+  const Workshop shop;
+  shop.run(
+      "pgmmake 1 8000 6000 | cjpeg -arithmetic > j; pgmmake 1 5100 8400 > a.pgm; opj_compress -i a.pgm -o "
+      "a.jp2 >&2");
+  EXPECT_EQ(decodeFile(shop.path("j")).code, 0);
+  CStream sheet;
+  ASSERT_TRUE(sheet.Open(shop.path("a.jp2").c_str(), "rb"));
+  EXPECT_NO_THROW(checkJPEG2000Cost(sheet));
+}
+
+TEST(Jpeg, TheHeaderAloneTellsTheSize) {
+  const Workshop shop;
+  shop.run("pgmmake 1 6000 4000 | cjpeg > a; head -c 4096 a > j");
+  CStream file;
+  ASSERT_TRUE(file.Open(shop.path("j").c_str(), "rb"));
+  std::unique_ptr<IDecoder> decoder;
+  ASSERT_GE(CreateDecoder(file, decoder), 0);
+  EXPECT_EQ(decoder->ReadHeader(file, 1), 0);
+  EXPECT_EQ(decoder->Image().width, 6000u);
+}
+
+// The library reports success for them and leaves the buffer as it was.
+TEST(Tiff, RowsThatTheDataLackAreWhite) {
+  const Workshop shop;
+  for (const std::string make :
+       {"pbmmake -white 800 16 | pnmtotiff -g4 -rowsperstrip 1000 > x; tiffset -s 278 400 x",
+        "pbmmake -white 800 16 | pnmtotiff -g4 > a; tiffcp -t -w 800 -l 16 a x; tiffset -s 323 400 x",
+        "pgmmake 1 800 16 | pnmtotiff > a; tiffcp -r 1008 -c jpeg a x; tiffset -s 278 400 x"}) {
+    shop.run(make + "; tiffset -s 257 400 x");
+    const Decoded decoded = decodeFile(shop.path("x"));
+    ASSERT_EQ(decoded.code, 0) << make;
+    EXPECT_EQ(toPicture(decoded.image()).differenceTo(shop.pictureFrom("ppmmake white 800 400")), 0) << make;
+  }
 }
 
 }  // namespace

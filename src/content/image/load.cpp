@@ -76,7 +76,7 @@ bool fits(const TImageBuffer& image, const IPDFColorSpace& space) {
   }
 }
 
-// A JPEG has the right values for the target already. Gray ones stay gray in all device spaces.
+// A JPEG has the right values for the target already.
 bool canCopy(const TImageBuffer& image, const ImageTarget& target) {
   const size_t components = image.bitsPerPixel / 8;
   if (components == 2 || components > 4) return false;
@@ -85,7 +85,7 @@ bool canCopy(const TImageBuffer& image, const ImageTarget& target) {
     case esDeviceRGB:
     case esDeviceCMYK:
     case esDeviceGray:
-      return components == 1 || deviceKind(components) == target.kind;
+      return deviceKind(components) == target.kind;
     case esCalGray:
     case esCalRGB:
     case esICCBased:

@@ -172,7 +172,7 @@ CType1CMAP::CType1CMAP(CType1Program& program)
   const std::vector<TType1Glyph>& glyphs = program.glyphs();
   for (size_t i = 0; i < glyphs.size(); ++i) {
     const auto glyph = static_cast<uint16_t>(i);
-    if (glyphs[i].name == ".notdef" && glyphs[i].code == 0) defaultGlyph_ = glyph;
+    if (glyphs[i].name == ".notdef" && glyphs[i].code == 0) defaultGlyph_ = notdefGlyph_ = glyph;
     if (glyphs[i].code != kNoCode) codes_.push_back({glyphs[i].code, glyph});
   }
   std::ranges::stable_sort(codes_, {}, &Code::code);

@@ -37,6 +37,7 @@ void CJPGDecoder::readResolution(CStream& stream, int32_t, uint32_t& x, uint32_t
 void CJPGDecoder::decode(CStream& stream, int32_t page) {
   JpegReader reader(stream);
   reader.readHeader(true);
+  reader.requirePixels();
   auto& info = reader.info;
   const int components = info.num_components;
   if (components != 1 && components != 3 && components != 4) throw CDrvException(kColorDepthUnsupported);

@@ -7,86 +7,19 @@
 
 #include "foundation/bytes.h"
 #include "images/decoder_input.h"
+#include "images/formats/jpeg2000_header.h"
 #include "images/formats/jpeg2000_library.h"
 
 namespace DEDIRO {
 namespace {
 
-constexpr uint32_t kSignatureBox = 0x0000000C, kCodeStreamBox = 0x6A703263;  // "jp2c"
-constexpr uint32_t kCodeStreamStart = 0xFF4FFF51;
-constexpr uint64_t kPixelsPerByte = 4096;
-constexpr uint64_t kLeastTileBytes = 14;  // the two markers that every tile has
-
 [[noreturn]] void fail(int32_t code) { throw CDrvException(code); }
-
-// What the beginning of the code stream says of the picture.
-struct Size {
-  uint64_t width = 0, height = 0, tiles = 0;
-  uint32_t components = 0, precision = 0;
-};
-
-// Moves from the start of a file with boxes to its code stream.
-void enterCodeStream(CStream& stream) {
-  const int64_t end = stream.GetSize();
-  for (int64_t box = stream.GetPos();;) {
-    std::array<uint8_t, 16> bytes{};
-    stream.SetPos(box);
-    readExactly(stream, bytes.data(), 8, kImageReadError);
-    const ByteReader in(bytes, kImageReadError);
-    const bool isLong = in.u32(0) == 1;
-    if (isLong) readExactly(stream, bytes.data() + 8, 8, kImageReadError);
-    const int64_t header = isLong ? 16 : 8;
-    if (in.u32(4) == kCodeStreamBox) return;
-    const uint64_t length = isLong ? uint64_t{in.u32(8)} << 32 | in.u32(12) : in.u32(0);
-    if (length < static_cast<uint64_t>(header) || length > static_cast<uint64_t>(end - box))
-      fail(kImageReadError);
-    box += static_cast<int64_t>(length);
-  }
-}
-
-Size readSize(CStream& stream) {
-  std::array<uint8_t, 43> bytes{};
-  readExactly(stream, bytes.data(), 4, kImageReadError);
-  if (ByteReader(bytes, kImageReadError).u32(0) == kSignatureBox) {
-    stream.SetPos(stream.GetPos() - 4);
-    enterCodeStream(stream);
-    readExactly(stream, bytes.data(), 4, kImageReadError);
-  }
-  readExactly(stream, bytes.data() + 4, static_cast<int64_t>(bytes.size()) - 4, kImageReadError);
-  const ByteReader in(bytes, kImageReadError);
-  if (in.u32(0) != kCodeStreamStart) fail(kImageFormatUnsupported);
-  const uint64_t right = in.u32(8), bottom = in.u32(12), left = in.u32(16), top = in.u32(20);
-  const uint64_t tileWidth = in.u32(24), tileHeight = in.u32(28), tilesLeft = in.u32(32),
-                 tilesTop = in.u32(36);
-  if (left >= right || top >= bottom || tileWidth == 0 || tileHeight == 0) fail(kImageReadError);
-  if (tilesLeft > left || tilesTop > top) fail(kImageReadError);
-  Size size;
-  size.width = right - left;
-  size.height = bottom - top;
-  size.tiles =
-      ((right - tilesLeft + tileWidth - 1) / tileWidth) * ((bottom - tilesTop + tileHeight - 1) / tileHeight);
-  size.components = in.u16(40);
-  size.precision = (in.u8(42) & 0x7Fu) + 1;
-  return size;
-}
-
-// Memory is asked for by the library, so the header is checked before the library sees it.
-void checkSize(CStream& stream) {
-  const int64_t start = stream.GetPos();
-  const auto available = static_cast<uint64_t>(std::max<int64_t>(bytesLeft(stream), 0));
-  const Size size = readSize(stream);
-  stream.SetPos(start);
-  pixelBytes(size.width, size.height, 8 * size.components);
-  if (size.components > 16) fail(kColorDepthUnsupported);
-  if (size.tiles > available / kLeastTileBytes) fail(kImageReadError);
-  requirePlausible(size.width * size.height, available + kBlankSheet / kPixelsPerByte, kPixelsPerByte);
-}
 
 OpjImage decodeImage(CStream& stream) {
   std::array<uint8_t, 4> first{};
   readExactly(stream, first.data(), 4, kImageReadError);
   stream.SetPos(stream.GetPos() - 4);
-  const bool hasBoxes = ByteReader(first, kImageReadError).u32(0) == kSignatureBox;
+  const bool hasBoxes = ByteReader(first, kImageReadError).u32(0) == kJP2SignatureBox;
 
   const OpjStream source(stream, true);
   const OpjCodec codec(opj_create_decompress(hasBoxes ? OPJ_CODEC_JP2 : OPJ_CODEC_J2K));
@@ -212,13 +145,13 @@ void CJP2Decoder::readHeader(CStream& stream, int32_t) {
     const PGXHeader header = readPGXHeader(stream);
     return describe(header.width, header.height, header.precision);
   }
-  const Size size = readSize(stream);
+  const JPEG2000Size size = readJPEG2000Size(stream);
   describe(size.width, size.height, std::min(size.precision * size.components, 0xFFFFu));
 }
 
 void CJP2Decoder::decode(CStream& stream, int32_t) {
   if (isPGX(stream)) return decodePGX(stream);
-  checkSize(stream);
+  checkJPEG2000Cost(stream);
   const OpjImage image = decodeImage(stream);
   const Colors colors = colorsOf(*image);
   image_.Allocate(image->x1 - image->x0, image->y1 - image->y0, static_cast<uint16_t>(8 * image->numcomps));

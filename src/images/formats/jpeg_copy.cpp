@@ -177,6 +177,7 @@ bool canBeDecoded(Part file) {
   stream.SetBuffer(file.data(), std::ssize(file));
   JpegReader reader(stream);
   reader.readHeader(false);
+  reader.requirePixels();
   return reader.run([&] { jpeg_start_decompress(&reader.info); });
 }
 
@@ -184,6 +185,7 @@ bool canBeDecoded(Part file) {
 void writeCoefficients(CStream& source, CStream& profile, CStream& out) {
   JpegReader reader(source);
   reader.readHeader(true);
+  reader.requirePixels();
   joinProfile(reader.profileSegments(), profile);
   JpegWriter writer(out);
   jvirt_barray_ptr* coefficients = nullptr;

@@ -81,6 +81,9 @@ void JpegReader::readHeader(bool keepProfile) {
     jpeg_read_header(&info, TRUE);
   });
   if (!done) throw CDrvException(kReadFailed);
+}
+
+void JpegReader::requirePixels() const {
   const auto available = static_cast<uint64_t>(std::max<int64_t>(available_, 0));
   requirePlausible(uint64_t{info.image_width} * info.image_height,
                    available + (info.arith_code ? kBlankSheet / kPixelsPerByte : 0), kPixelsPerByte);

@@ -56,9 +56,11 @@ class JpegReader : public JpegObject<jpeg_decompress_struct> {
   explicit JpegReader(CStream& stream);
   ~JpegReader() { jpeg_destroy_decompress(&info); }
 
-  // Reads up to the first pixels and throws kReadFailed when that fails, kImageReadError for a picture that
-  // the file cannot hold. `keepProfile` gathers the markers of the colour profile.
+  // Reads up to the first pixels and throws kReadFailed when that fails. `keepProfile` gathers the markers of
+  // the colour profile.
   void readHeader(bool keepProfile);
+  // To be called before memory is asked for: throws kImageReadError for a picture that the file cannot hold.
+  void requirePixels() const;
   // The profile's marker segments in the order of the file.
   std::vector<std::span<const uint8_t>> profileSegments() const;
 

@@ -51,6 +51,11 @@ size_t flatten(std::span<uint8_t> pixels) {
   return static_cast<size_t>(to - pixels.data());
 }
 
+// One clear entry among opaque ones is a key colour. It stays, for the caller to name as transparent.
+bool isKeyColor(std::span<const uint8_t> alphas) {
+  return std::ranges::count(alphas, 0) == 1 && std::ranges::count(alphas, 255) == std::ssize(alphas) - 1;
+}
+
 // Palette entries can be transparent too.
 std::vector<uint8_t> paletteOf(const PngReader& reader) {
   png_colorp colors = nullptr;
@@ -58,6 +63,7 @@ std::vector<uint8_t> paletteOf(const PngReader& reader) {
   int count = 0, alphaCount = 0;
   if (!png_get_PLTE(reader.png, reader.info, &colors, &count)) return {};
   png_get_tRNS(reader.png, reader.info, &alphas, &alphaCount, nullptr);
+  if (isKeyColor({alphas, static_cast<size_t>(alphaCount)})) alphaCount = 0;
   std::vector<uint8_t> palette;
   for (int i = 0; i < count; ++i) {
     const uint32_t alpha = i < alphaCount ? alphas[i] : 255;
@@ -103,9 +109,6 @@ void CPNGDecoder::decode(CStream& stream, int32_t) {
   requirePlausible(pixelBytes(header.width, header.height, stored), available, PngReader::kDeflateMost);
   const bool prepared = reader.run([&] {
     png_set_strip_16(reader.png);
-    // One colour can be declared transparent.
-    if (!isIndexed && png_get_valid(reader.png, reader.info, PNG_INFO_tRNS))
-      png_set_tRNS_to_alpha(reader.png);
     png_read_update_info(reader.png, reader.info);
   });
   if (!prepared) throw CDrvException(kReadFailed);

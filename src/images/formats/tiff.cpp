@@ -121,6 +121,27 @@ std::vector<uint8_t> readColorMap(TIFF* file, const Directory& dir) {
   return palette;
 }
 
+// A byte of white pixels as the file has them; with a palette, of its lightest colour.
+uint8_t whiteByte(const Directory& dir, std::span<const uint8_t> palette) {
+  if (dir.photometric == PHOTOMETRIC_MINISWHITE || dir.photometric == PHOTOMETRIC_SEPARATED) return 0;
+  if (palette.empty()) return 0xFF;
+  const auto light = [&](size_t i) { return palette[3 * i] + palette[3 * i + 1] + palette[3 * i + 2]; };
+  const size_t count = palette.size() / 3;
+  size_t lightest = 0;
+  for (size_t i = 1; i < count; ++i) {
+    if (light(i) > light(lightest)) lightest = i;
+  }
+  return static_cast<uint8_t>(lightest * (255 / (count - 1)));  // the index in every pixel of the byte
+}
+
+// Tiles are decoded whole, however little of them the picture covers.
+void checkTiles(TIFF* file, uint64_t mostMemory) {
+  constexpr uint64_t kMostOverhang = 4;  // sensible tiles less than double each side
+  if (!TIFFIsTiled(file)) return;
+  const uint64_t size = TIFFTileSize64(file);
+  if (size > mostMemory || size * TIFFNumberOfTiles(file) > kMostOverhang * mostMemory) fail(kImageReadError);
+}
+
 // `count` bits to the bit `at` of a row; only tiles of odd widths do not begin at a byte.
 void copyBits(const uint8_t* from, uint8_t* row, uint64_t at, uint64_t count) {
   if (at % 8 == 0) {
@@ -134,12 +155,14 @@ void copyBits(const uint8_t* from, uint8_t* row, uint64_t at, uint64_t count) {
 }
 
 // The samples of a plane as the file has them, in packed rows. A plane holds all samples, or one of them when
-// the file stores them apart.
+// the file stores them apart. The library calls a strip or tile whole when its data end early, and leaves the
+// rest of the buffer alone: so that is white before.
 class PlaneReader {
  public:
-  PlaneReader(TIFF* file, const Directory& dir)
+  PlaneReader(TIFF* file, const Directory& dir, uint8_t white)
       : file_(file),
         dir_(dir),
+        white_(white),
         pixelBits_(dir.planar == PLANARCONFIG_SEPARATE ? dir.bits : uint32_t{dir.bits} * dir.samples),
         stride_(rowBytes(dir.width, pixelBits_)) {
     if (TIFFScanlineSize64(file) < stride_) fail(kImageReadError);  // subsampled colours that nobody converts
@@ -149,6 +172,7 @@ class PlaneReader {
   size_t stride() const { return stride_; }
 
   void read(uint16_t plane, uint8_t* to) const {
+    std::memset(to, white_, size());
     if (TIFFIsTiled(file_)) return readTiles(plane, to);
     if (pixelBits_ == 4) return readRows(plane, to);
     readStrips(plane, to);
@@ -163,15 +187,13 @@ class PlaneReader {
     const tmsize_t tileSize = TIFFTileSize(file_);
     if (width == 0 || height == 0 || tileSize <= 0 || tileRow < rowBytes(width, pixelBits_))
       fail(kImageReadError);
-    if (static_cast<uint64_t>(tileSize) > kMaxPixelBytes) fail(kImageTooLarge);
     Bytes tile(static_cast<size_t>(tileSize));
     for (uint64_t y = 0; y < dir_.height; y += height) {
       for (uint64_t x = 0; x < dir_.width; x += width) {
         const uint32_t index =
             TIFFComputeTile(file_, static_cast<uint32_t>(x), static_cast<uint32_t>(y), 0, plane);
-        const tmsize_t count = TIFFReadEncodedTile(file_, index, tile.data(), tileSize);
-        if (count < 0) fail(kDecompressFailed);
-        std::memset(tile.data() + count, 0, static_cast<size_t>(tileSize - count));
+        std::memset(tile.data(), white_, tile.size());
+        if (TIFFReadEncodedTile(file_, index, tile.data(), tileSize) < 0) fail(kDecompressFailed);
         const uint64_t rows = std::min<uint64_t>(height, dir_.height - y),
                        columns = std::min<uint64_t>(width, dir_.width - x);
         for (uint64_t row = 0; row < rows && (row + 1) * tileRow <= tile.size(); ++row) {
@@ -188,9 +210,7 @@ class PlaneReader {
     for (uint64_t y = 0; y < dir_.height; y += rowsPerStrip) {
       const auto size = static_cast<tmsize_t>(std::min<uint64_t>(rowsPerStrip, dir_.height - y) * stride_);
       const uint32_t strip = TIFFComputeStrip(file_, static_cast<uint32_t>(y), plane);
-      const tmsize_t count = TIFFReadEncodedStrip(file_, strip, to + y * stride_, size);
-      if (count < 0) fail(kImageReadError);
-      std::memset(to + y * stride_ + count, 0, static_cast<size_t>(size - count));
+      if (TIFFReadEncodedStrip(file_, strip, to + y * stride_, size) < 0) fail(kImageReadError);
     }
   }
 
@@ -199,14 +219,14 @@ class PlaneReader {
     for (uint32_t y = 0; y < dir_.height; ++y) {
       if (TIFFReadScanline(file_, to + y * stride_, y, plane) >= 0) continue;
       if (y < dir_.height - y) fail(kImageReadError);
-      const int white = dir_.photometric == PHOTOMETRIC_MINISWHITE ? 0 : 0xFF;
-      std::memset(to + y * stride_, white, (dir_.height - y) * stride_);
+      std::memset(to + y * stride_, white_, stride_);
       return;
     }
   }
 
   TIFF* file_;
   const Directory& dir_;
+  const uint8_t white_;
   const uint32_t pixelBits_;
   const size_t stride_;
 };
@@ -249,7 +269,7 @@ void readSamples(TIFF* file, const Directory& dir, TImageBuffer& image) {
   if (colors != 1 && colors != 3 && colors != 4) fail(kColorDepthUnsupported);
   const bool isApart = dir.planar == PLANARCONFIG_SEPARATE && dir.samples > 1;
   const bool staysPacked = dir.samples == 1 && (dir.bits == 1 || dir.bits == 8 || dir.isPalette());
-  const PlaneReader planes(file, dir);
+  const PlaneReader planes(file, dir, whiteByte(dir, image.palette));
 
   image.Allocate(dir.width, dir.height, static_cast<uint16_t>(staysPacked ? dir.bits : 8 * colors));
   if (staysPacked || (dir.bits == 8 && dir.extra == 0 && !isApart))
@@ -280,6 +300,7 @@ void readSamples(TIFF* file, const Directory& dir, TImageBuffer& image) {
 void readYCbCr(TIFF* file, const Directory& dir, TImageBuffer& image) {
   const size_t size = pixelBytes(dir.width, dir.height, 32);
   Bytes raster(size);
+  std::memset(raster.data(), 0xFF, size);
   if (!TIFFReadRGBAImage(file, dir.width, dir.height, reinterpret_cast<uint32_t*>(raster.data()), 1))
     fail(kImageReadError);
   image.Allocate(dir.width, dir.height, 24);
@@ -338,10 +359,9 @@ void CTIFDecoder::decode(CStream& stream, int32_t page) {
   const Resolution resolution = resolutionOf(file.get());
   resolutionX_ = resolution.x;
   resolutionY_ = resolution.y;
-  if (pixelBytes(dir.width, dir.height, uint32_t{dir.bits} * dir.samples) >
-      static_cast<uint64_t>(mostMemoryFor(stream))) {
-    fail(kImageReadError);
-  }
+  const auto mostMemory = static_cast<uint64_t>(mostMemoryFor(stream));
+  if (pixelBytes(dir.width, dir.height, uint32_t{dir.bits} * dir.samples) > mostMemory) fail(kImageReadError);
+  checkTiles(file.get(), mostMemory);
   if (dir.isPalette()) image_.palette = readColorMap(file.get(), dir);
 
   if (dir.photometric == PHOTOMETRIC_YCBCR) {
