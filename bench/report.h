@@ -38,7 +38,9 @@ inline std::vector<std::string> reportTexts() {
   return texts;
 }
 
-inline void writeReport(const char* path, int pages, const std::vector<std::string>& texts) {
+// With a password it is encrypted with AES-256.
+inline void writeReport(const char* path, int pages, const std::vector<std::string>& texts,
+                        const char* password = nullptr) {
   IPDF* pdf = rbpdfCreateInstance();
   rbpdfCreateNewPDFWfile(pdf, path);
   for (int page = 0; page < pages; ++page) {
@@ -56,6 +58,8 @@ inline void writeReport(const char* path, int pages, const std::vector<std::stri
     }
     rbpdfEndPage(pdf);
   }
-  if (!rbpdfCloseFile(pdf)) std::fprintf(stderr, "%s\n", rbpdfGetErrorMessage(pdf));
+  const bool isSaved =
+      password ? rbpdfCloseFileEx(pdf, password, "", Vidudi::klAES256, 0) : rbpdfCloseFile(pdf);
+  if (!isSaved) std::fprintf(stderr, "%s\n", rbpdfGetErrorMessage(pdf));
   rbpdfDeleteInstance(pdf);
 }

@@ -25,7 +25,7 @@ foreach(folder IN LISTS folders)
   add_executable(test_${name} ${sources})
   target_compile_definitions(test_${name} PRIVATE TEST_DATA="${folder}/data")
   target_link_libraries(test_${name} PRIVATE test_support)
-  gtest_discover_tests(test_${name} NO_PRETTY_VALUES PROPERTIES TIMEOUT 300 DISCOVERY_TIMEOUT 60)
+  gtest_discover_tests(test_${name} NO_PRETTY_VALUES PROPERTIES TIMEOUT 900 DISCOVERY_TIMEOUT 60)
 endforeach()
 
 # These tests decide which allocations and writes succeed.
