@@ -1,6 +1,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <span>
+
 #include "failure/failing.h"
 #include "support/engine.h"
 #include "support/pdf_check.h"

@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <span>
 
 #include "support/engine.h"
 #include "support/pdf_check.h"

@@ -1,4 +1,5 @@
 // The public operations of the import.
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -30,7 +31,7 @@ const CPDFFile& inputFile(Context& context) { return *openInput(context).file; }
 // Work that answers with a member function of the open input.
 template <auto query>
 int32_t ask(Context& context) {
-  return static_cast<int32_t>((inputFile(context).*query)());
+  return static_cast<int32_t>(std::invoke(query, inputFile(context)));
 }
 
 template <class... Targets>

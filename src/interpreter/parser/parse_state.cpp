@@ -86,7 +86,7 @@ ColorBytes PaintColor::convert() const {
   const bool fits = kind_ == esPattern ? count_ != 2 && count_ <= 4 : count_ == componentsOfKind(kind_);
   if (!fits) return {};
   bytes.count = static_cast<int32_t>(count_);
-  std::transform(components_.begin(), components_.begin() + bytes.count, bytes.values.begin(), byteOf);
+  for (size_t i = 0; i < bytes.values.size() && i < count_; ++i) bytes.values[i] = byteOf(components_[i]);
   return bytes;
 }
 
