@@ -56,11 +56,10 @@ void notes(Tour& tour) {
     x += 44;
   }
   tour.setFont("Helvetica", fsRegular, 12, kInk);
-  tour.setLine(1, kInk);
+  tour.setLine(0, kInk);  // the colour of the text
   pdf.call("SetFieldBackColor", rgb(255, 244, 228));
-  pdf.call("SetFieldBorderColor", kOrange);
-  pdf.call("FreeTextAnnot", 299.0, 305.0, 240.0, 48.0, kAuthor,
-           "A free text lies on the page like a slip of paper, and readers can edit it.", taLeft);
+  pdf.call("FreeTextAnnot", 299.0, 319.0, 240.0, 34.0, kAuthor,
+           "A free text lies on the page like a slip of paper, and readers can edit it.", taCenter);
 }
 
 void attachment(Tour& tour) {
@@ -71,7 +70,7 @@ void attachment(Tour& tour) {
       "A document can carry any file. This one has the numbers of the chart with it, as sales.csv.");
   tour.panel({299, 130}, 240, 108);
   tour.setFont("Courier", fsRegular, 11, kInk);
-  tour.pdf.call("WriteFTextEx", 315.0, 224.0, 200.0, 120.0, taLeft, table);
+  tour.pdf.call("WriteFTextEx", 315.0, 231.0, 200.0, 120.0, taLeft, table);
   tour.pdf.call("AttachFileEx", table, script::file("/sales.csv"), "The numbers of the chart", true);
 }
 

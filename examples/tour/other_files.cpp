@@ -95,11 +95,11 @@ std::string piecesOf(const Value& stack) {
 }
 
 std::string listTexts(const Tour& document) {
-  std::string list;
+  std::string list = "  x   y  size  text\n";
   forEachText(document, [&](const Value& stack) {
     const Value place = stack.get("tm");
     char numbers[40];
-    std::snprintf(numbers, sizeof numbers, "%2.0f,%3.0f %3.0f pt  ", place.get("x").number(),
+    std::snprintf(numbers, sizeof numbers, "%3.0f %3.0f %5.0f  ", place.get("x").number(),
                   place.get("y").number(), stack.get("FontSize").number());
     list += numbers + piecesOf(stack) + "\n";
   });

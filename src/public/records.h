@@ -12,7 +12,6 @@
 #include "public/records/images.h"
 #include "public/records/import.h"
 #include "public/records/interpreter.h"
-#include "public/records/layers.h"
 #include "public/records/metadata.h"
 #include "public/records/metafile.h"
 #include "public/records/navigation.h"

@@ -71,6 +71,19 @@ TEST_F(ScriptInteractive, ReadsScriptsBack) {
   EXPECT_EQ(errors, "");
 }
 
+TEST_F(ScriptInteractive, ColumnsOfACollectionHaveKeysOfTheirOwn) {
+  EXPECT_EQ(pdf.call("CreateCollectionField", cisCustomNumber, 0, "Price", "key", true, true), 0);
+  EXPECT_LT(pdf.call("CreateCollectionField", cisCustomDate, 1, "Day", "key", true, true).integer(), 0);
+  EXPECT_EQ(errors, "CreateCollectionField: Duplicate value!\n");
+}
+
+TEST_F(ScriptInteractive, FieldsKeepAccentsAndHighlightModes) {
+  const Value button = pdf.call("CreateButton", "Größe", "", -1, 0.0, 0.0, 50.0, 20.0);
+  EXPECT_EQ(pdf.call("GetFieldName", button), "Größe");
+  EXPECT_EQ(pdf.call("SetFieldHighlightMode", button, hmPush), true);
+  EXPECT_EQ(pdf.call("GetFieldHighlightMode", button), hmPush);
+}
+
 TEST_F(ScriptInteractive, FailuresAreNoSuccess) {
   EXPECT_FALSE(pdf.call("FileAttachAnnot", 0.0, 0.0, 0, "", "", script::file("/missing"), true).boolean());
   EXPECT_TRUE(pdf.call("GetAnnot", 0).isNil());

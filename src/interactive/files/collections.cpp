@@ -61,6 +61,10 @@ int32_t createCollectionField(Document& doc, ColumnRequest request) {
     return field.kind == request.kind || field.column == request.column;
   });
   const bool isNew = found == schema.end();
+  // The schema is a dictionary: of two columns with one key, a reader would see only the last.
+  const std::string key = keyOf(request).token();
+  const auto hasKey = [&](const TCollectionField& other) { return other.key.token() == key; };
+  require(!isNew || std::ranges::none_of(schema, hasKey), kDuplicateValue);
   TCollectionField& field = isNew ? schema.emplace_back() : *found;
   if (isNew) field.key = keyOf(request);
   if (isNew || !request.name.isUnicode()) field.kind = request.kind;

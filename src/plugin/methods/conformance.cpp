@@ -14,9 +14,8 @@ int32_t MyTOnFontNotFoundProc(const void* data, const void* font, const char* na
              "%s with PDFFont: %zx, FontName: %s Style: %d, StdFontIndex: %d, IsSymbolFont: %d\n",
              "MyTOnFontNotFoundProc", reinterpret_cast<size_t>(font), name, static_cast<int32_t>(style),
              stdFontIndex, isSymbolFont);
-  return toInt32(MainEvents::raise<"OnFontNotFound">(object, reinterpret_cast<intptr_t>(font),
-                                                     BuildHostString(name, kASCII), style, stdFontIndex,
-                                                     isSymbolFont != 0));
+  return toInt32(MainEvents::raise<"OnFontNotFound">(
+      object, reinterpret_cast<intptr_t>(font), engineText(name), style, stdFontIndex, isSymbolFont != 0));
 }
 
 int32_t MyTOnReplaceICCProfile(const void* data, int32_t type, int32_t colorSpace) {
@@ -26,20 +25,14 @@ int32_t MyTOnReplaceICCProfile(const void* data, int32_t type, int32_t colorSpac
   return toInt32(MainEvents::raise<"OnReplaceICCProfile">(object, type, colorSpace));
 }
 
-intptr_t checkConformance(HostObject* object, intptr_t type, intptr_t options) {
-  const ObjectRef running(object);
-  IPDF* engine = pdfData(object).engine;
-  if (!engine) {
-    RaiseNotInitializedFunction(object);
-    return 0;
-  }
-  return rbpdfCheckConformance(engine, toInt32(type), static_cast<uint32_t>(options), object,
-                               &MyTOnFontNotFoundProc, &MyTOnReplaceICCProfile);
-}
+constexpr auto checkConformance = [](Caller caller, int32_t type, uint32_t options) {
+  return rbpdfCheckConformance(caller, type, options, caller.object, &MyTOnFontNotFoundProc,
+                               &MyTOnReplaceICCProfile);
+};
 
 const MethodDefinition rows[] = {
-    FUNCTION("CheckConformance(ConformanceType as integer, CheckOptions as integer) as integer",
-             &checkConformance),
+    METHOD("CheckConformance(ConformanceType as integer, CheckOptions as integer) as integer",
+           checkConformance, Silent),
 };
 
 }  // namespace

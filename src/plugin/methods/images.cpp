@@ -1,9 +1,11 @@
 // Images: from files, from memory and from pictures of the host.
 #include <fcntl.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <cerrno>
+#include <span>
+#include <vector>
 
 #include "plugin/method_table.h"
 
@@ -97,35 +99,48 @@ constexpr uint32_t kPictureMethod = 0x40000;
 
 // ---- memory ----------------------------------------------------------------------------------------------
 
-// How much of a range of memory there is. The kernel refuses to copy from where there is none, and a pipe
-// takes a byte of each page.
-size_t readableBytes(const uint8_t* memory, size_t size) {
-  constexpr size_t kPage = 4096;
-  int pipe[2];
-  if (size == 0 || pipe2(pipe, O_CLOEXEC) != 0) return 0;
-  size_t readable = 0;
-  while (readable < size) {
-    char byte;
-    if (write(pipe[1], memory + readable, 1) != 1 || read(pipe[0], &byte, 1) != 1) break;
-    const size_t toNextPage = kPage - reinterpret_cast<uintptr_t>(memory + readable) % kPage;
-    readable = std::min(size, readable + toNextPage);
+// Reads where there may be no memory: the kernel refuses to copy from there into a pipe.
+class MemoryProbe {
+ public:
+  MemoryProbe() : isOpen_(pipe2(pipe_, O_CLOEXEC) == 0) {}
+  MemoryProbe(const MemoryProbe&) = delete;
+  ~MemoryProbe() {
+    if (!isOpen_) return;
+    close(pipe_[0]);
+    close(pipe_[1]);
   }
-  close(pipe[0]);
-  close(pipe[1]);
-  return readable;
-}
+
+  // For a few bytes. The system call itself, because the sanitizers' write() looks at the memory first.
+  bool Copy(uintptr_t address, std::span<uint8_t> to) const {
+    return isOpen_ && syscall(SYS_write, pipe_[1], address, to.size()) == std::ssize(to) &&
+           read(pipe_[0], to.data(), to.size()) == std::ssize(to);
+  }
+  // How much of the range there is, by one byte of each page.
+  size_t ReadableBytes(uintptr_t address, size_t size) const {
+    constexpr size_t kPage = 4096;
+    uint8_t byte[1];
+    size_t readable = 0;
+    while (readable < size && Copy(address + readable, byte))
+      readable += kPage - (address + readable) % kPage;
+    return std::min(readable, size);
+  }
+
+ private:
+  int pipe_[2];
+  bool isOpen_;
+};
 
 // A script has only the address. The file tells its size, which is believed as far as there is memory.
 constexpr auto insertBMPFromAddress = [](IPDF* pdf, double x, double y, double width, double height,
-                                         intptr_t address) {
-  constexpr size_t kHeader = 6;
+                                         uintptr_t address) {
+  const MemoryProbe probe;
   const auto* bytes = reinterpret_cast<const uint8_t*>(address);
-  size_t size = readableBytes(bytes, kHeader);
-  if (size == kHeader) {
-    const uint32_t fileSize =
-        bytes[2] | bytes[3] << 8 | bytes[4] << 16 | static_cast<uint32_t>(bytes[5]) << 24;
-    size = readableBytes(bytes, std::max<size_t>(fileSize, kHeader));
-  }
+  uint8_t header[6] = {};
+  if (!probe.Copy(address, header)) return rbpdfInsertBMPFromBuffer(pdf, x, y, width, height, bytes, 0);
+  if (header[0] != 'B' || header[1] != 'M')
+    return rbpdfInsertBMPFromBuffer(pdf, x, y, width, height, header, sizeof header);
+  const uint32_t fileSize = header[2] | header[3] << 8 | header[4] << 16 | uint32_t{header[5]} << 24;
+  const size_t size = probe.ReadableBytes(address, std::max<size_t>(fileSize, sizeof header));
   return rbpdfInsertBMPFromBuffer(pdf, x, y, width, height, bytes, size);
 };
 
