@@ -277,6 +277,19 @@ TEST_F(Conformance, TheCallerGivesProfilesForNewVersionsAndDeviceColours) {
   EXPECT_NE(show("pages/1/Resources/ColorSpace").find("/DefaultCMYK"), std::string::npos);
 }
 
+TEST_F(Conformance, AStandInKeepsTheStandardEncodingAndServesAnEmptyTextToo) {
+  merge(Input{
+      "BT/F 9 Tf 20 20 Td(\\361)Tj/G 9 Tf()Tj ET",
+      "/Font<</F 5 0 R/G 6 0 R>>",
+      {"<</Subtype/TrueType/BaseFont/Gone/FirstChar 241/LastChar 241/Widths[889]/FontDescriptor 7 0 R>>",
+       kHelvetica, "<</FontName/Gone/Flags 32/FontBBox[0 0 9 9]>>"}}
+            .File());
+  EXPECT_EQ(check(), niGray);
+  close();
+  EXPECT_EQ(says("pdftotext", "-"), "æ");
+  EXPECT_EQ(embeddedColumn(), "yesyes");
+}
+
 TEST_F(Conformance, AFontThatStaysMissingEndsTheCheck) {
   standIn = nullptr;
   write("ZapfDingbats", "4");

@@ -74,13 +74,14 @@ void probeProgram(TImportedFontRecord& record) {
   file->kind = FontFileKind::FontFile2;
 }
 
-// PDF/A wants a TrueType font either symbolic or with an encoding.
+// PDF/A wants a TrueType font either symbolic or with an encoding. Without a program the flag stays: it tells
+// a stand-in that the codes are those of the standard encoding.
 void settleTrueTypeEncoding(const Import& import, TImportedFontRecord& record) {
   if (record.type != ftTrueType || !record.descriptor) return;
   uint32_t& flags = record.descriptor->flags;
   if (isNormalising(import) && isSymbolic(record)) {
     record.encoding = nullptr;
-  } else if (!record.encoding && (flags & kFontNonsymbolic)) {
+  } else if (!record.encoding && (flags & kFontNonsymbolic) && record.descriptor->fontFile) {
     flags = (flags & ~kFontNonsymbolic) | kFontSymbolic;
   }
 }

@@ -316,7 +316,7 @@ int32_t CContentParser::showSpacedLine() {
 int32_t CContentParser::showString(char quote) {
   if (quote) adaptor_.NextLine();
   textPlace_.quote = quote;
-  return adaptor_.GetFont() && textRecords_.empty() ? 0 : showText();
+  return adaptor_.GetFont() && textRecords_.empty() ? adaptor_.ShowEmptyText() : showText();
 }
 
 int32_t CContentParser::showArray() {
@@ -328,7 +328,7 @@ int32_t CContentParser::showArray() {
 int32_t CContentParser::showText() {
   DRV_FONT::IFont* font = adaptor_.GetFont();
   if (!font) return kInvalidOperators;
-  if (!std::exchange(hasText_, false)) return adaptor_.ShowEmptyText();
+  if (!std::exchange(hasText_, false)) return 0;
   textPlace_.whole.end = tokens_.Offset();
   if (font->GetFontType() == ftType3 && adaptor_.ExpandType3Glyphs()) {
     return showType3Text(dynamic_cast<CPDFType3&>(*font));
