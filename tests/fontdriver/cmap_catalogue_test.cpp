@@ -86,7 +86,8 @@ TEST_F(InstalledCMaps, AllParse) {
     const TCMapFile& file = catalogue_.at(i);
     // These give bytes of old encodings in place of text.
     const std::string_view name = file.cmapName;
-    const bool isCollection = name.ends_with("-UCS2") || (name[name.size() - 2] == '-' && name.back() <= '9');
+    const bool isCollection =
+        name.ends_with("-UCS2") || (name.size() > 1 && name[name.size() - 2] == '-' && name.back() <= '9');
     if (name.starts_with("UCS2-") || (name.starts_with("Adobe-") && !isCollection)) continue;
     CCMapParser cmap;
     EXPECT_EQ(catalogue_.LoadCMapByHash(cmap, file.nameHash, false), 0) << file.filePath;

@@ -17,6 +17,12 @@ namespace DEDIRO {
 class TDualString {
  public:
   TDualString() = default;
+  // By assignment: when memory runs out, the copy constructor of libstdc++ 12 destroys a variant that holds
+  // nothing.
+  TDualString(const TDualString& other) : TDualString() { *this = other; }
+  TDualString(TDualString&&) noexcept = default;
+  TDualString& operator=(const TDualString&) = default;
+  TDualString& operator=(TDualString&&) noexcept = default;
   explicit TDualString(std::string_view ansi, bool raw = false) { AssignAnsi(ansi, raw); }
   explicit TDualString(std::u16string_view unicode) { AssignUnicode(unicode); }
 

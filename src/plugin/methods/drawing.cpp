@@ -59,9 +59,9 @@ constexpr auto getContent = [](IPDF* pdf) {
 
 // Its trace line has two values for the one argument.
 uint32_t setContent(HostObject* object, HostString* content) {
-  const StringArg bytes(content);
+  const StringRef bytes = StringRef::share(content);
   TraceWrite(pdfData(object).trace, "%s with buffer: %zx Length: %zu\n", "rbpdfSetContent",
-             reinterpret_cast<size_t>(content), bytes.GetRawLength());
+             reinterpret_cast<size_t>(content), bytes.length());
   return METHOD_TYPE("SetContent(buffer as string) as Boolean", rbpdfSetContent, Silent, DirectN)::run(
       object, content);
 }
