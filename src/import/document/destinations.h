@@ -13,8 +13,8 @@ namespace Vidudi {
 // scaled; a page that the input does not have is the first page. None if the value leads to no array.
 std::optional<CPDFDestination> readDest(const CPDFFile& file, const PagePlacement& placement,
                                         const Value& value);
-inline std::optional<CPDFDestination> readDest(const Import& import, const Value& value) {
-  return readDest(import.file, import, value);
+inline std::optional<CPDFDestination> readDest(const Import& importer, const Value& value) {
+  return readDest(importer.file, importer, value);
 }
 
 // The destination as an array in an object that is copied raw.

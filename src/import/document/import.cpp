@@ -18,9 +18,9 @@ void Import::Report(int32_t code) {
   context.Warn(code);
 }
 
-Nesting::Nesting(Import& import) : Nesting(import, kBadObject) {}
+Nesting::Nesting(Import& importer) : Nesting(importer, kBadObject) {}
 
-Nesting::Nesting(Import& import, int32_t code) : depth_(import.depth) {
+Nesting::Nesting(Import& importer, int32_t code) : depth_(importer.depth) {
   if (depth_ >= kMaxDepth) throw CDrvException(code);
   ++depth_;
 }

@@ -4,7 +4,7 @@
 // CDrvException when it cannot, and never reports. Most begin and end alike:
 //
 //   CPDFShading* readShading(Import& import, const Value& value) {
-//     MapSlot<CPDFShading> slot(import, value);
+//     MapSlot<CPDFShading> slot(importer, value);
 //     if (slot.Known()) return slot.Known();
 //     if (slot.IsCycle()) throw CDrvException(...);
 //     ...
@@ -76,8 +76,8 @@ struct Import : PagePlacement {
 // One level of a reader that may come back to itself. Throws the code when the levels become too many.
 class Nesting {
  public:
-  explicit Nesting(Import& import);
-  Nesting(Import& import, int32_t code);
+  explicit Nesting(Import& importer);
+  Nesting(Import& importer, int32_t code);
   Nesting(const Nesting&) = delete;
   ~Nesting() { --depth_; }
 
@@ -94,9 +94,11 @@ void refuseAfterFailures(const ObjectMap::Entry& entry);
 template <class T, class Role = T>
 class MapSlot {
  public:
-  MapSlot(Import& import, const Value& value) : nesting_(import), entry_(entryOf(import, value)) { claim(); }
-  MapSlot(Import& import, const Value& value, int32_t tooDeep)
-      : nesting_(import, tooDeep), entry_(entryOf(import, value)) {
+  MapSlot(Import& importer, const Value& value) : nesting_(importer), entry_(entryOf(importer, value)) {
+    claim();
+  }
+  MapSlot(Import& importer, const Value& value, int32_t tooDeep)
+      : nesting_(importer, tooDeep), entry_(entryOf(importer, value)) {
     claim();
   }
   ~MapSlot() {
@@ -122,8 +124,8 @@ class MapSlot {
   T* Keep(T& object) { return Keep(&object); }
 
  private:
-  ObjectMap::Entry& entryOf(Import& import, const Value& value) {
-    return value.ObjectNumber() == 0 ? direct_ : import.map.template EntryOf<Role>(value.ObjectNumber());
+  ObjectMap::Entry& entryOf(Import& importer, const Value& value) {
+    return value.ObjectNumber() == 0 ? direct_ : importer.map.template EntryOf<Role>(value.ObjectNumber());
   }
   void claim() {
     if (entry_.object || entry_.beingRead) return;

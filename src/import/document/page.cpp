@@ -86,14 +86,14 @@ std::vector<Value> contentStreamsOf(const Value& contents) {
 }
 
 // The streams of the page as one. It is enclosed in "q" and "Q" unless it begins with "q" by itself.
-void copyPageContents(Import& import, const Value& contents, CStream& out) {
+void copyPageContents(Import& importer, const Value& contents, CStream& out) {
   constexpr std::string_view kSave = "q\n";
   constexpr std::string_view kRestore = "Q\n";
   std::optional<bool> isEnclosed;
   out.SetMemPos(out.GetMemSize());
   for (const Value& stream : contentStreamsOf(contents)) {
     Bytes data;
-    reportFailure(import, [&] { data = decodeStream(stream.AsDict()); });
+    reportFailure(importer, [&] { data = decodeStream(stream.AsDict()); });
     if (data.empty()) continue;
     if (!isEnclosed) {
       isEnclosed = data[0] != 'q';
@@ -120,28 +120,28 @@ bool hasNameOf(const CPDFPage& canvas, const Dict& resources) {
   return false;
 }
 
-void readContent(Import& import, const Value& resources, const Value& contents, CPDFPage& canvas) {
-  readResources(import, resources, canvas);
-  if (!import.Wants(ifEnumFonts)) copyPageContents(import, contents, canvas.content);
+void readContent(Import& importer, const Value& resources, const Value& contents, CPDFPage& canvas) {
+  readResources(importer, resources, canvas);
+  if (!importer.Wants(ifEnumFonts)) copyPageContents(importer, contents, canvas.content);
 }
 
 // Where an earlier import has given the same names to other resources, the content gets a template of its
 // own.
-void addContent(Import& import, const Value& resources, const Value& contents, CPDFPage& canvas) {
+void addContent(Import& importer, const Value& resources, const Value& contents, CPDFPage& canvas) {
   CContentWriter* writer =
-      &canvas == import.context.doc.currPage ? import.context.doc.contentWriter : nullptr;
+      &canvas == importer.context.doc.currPage ? importer.context.doc.contentWriter : nullptr;
   if (writer && hasNameOf(canvas, resources.AsDict())) {
-    CPDFPage& form = newTemplate(import.context, canvas.mediaBox);
-    readContent(import, resources, contents, form);
+    CPDFPage& form = newTemplate(importer.context, canvas.mediaBox);
+    readContent(importer, resources, contents, form);
     return writer->PlaceTemplateOnPage({}, form);
   }
   if (writer) writer->BeginOperators();
-  readContent(import, resources, contents, canvas);
+  readContent(importer, resources, contents, canvas);
   if (writer) writer->ResetState();
 }
 
-CPDFSeparationInfo* readSeparationInfo(Import& import, const Value& value) {
-  MapSlot<CPDFSeparationInfo> slot(import, value);
+CPDFSeparationInfo* readSeparationInfo(Import& importer, const Value& value) {
+  MapSlot<CPDFSeparationInfo> slot(importer, value);
   if (slot.Known()) return slot.Known();
   const Dict dict = value.AsDict();
   const Value colorant = dict["/DeviceColorant"];
@@ -149,32 +149,32 @@ CPDFSeparationInfo* readSeparationInfo(Import& import, const Value& value) {
   if (colorant.IsString()) throw CDrvException(kInvalidColorSpace);
   if (colorant.NameToken().size() <= 1) return nullptr;
 
-  IPDFColorSpace* space = dict.Has("/CS") ? readColorSpace(import, dict["/CS"]) : nullptr;
-  auto& info = createIn<CPDFSeparationInfo>(import.context.doc.resources->separationInfos);
+  IPDFColorSpace* space = dict.Has("/CS") ? readColorSpace(importer, dict["/CS"]) : nullptr;
+  auto& info = createIn<CPDFSeparationInfo>(importer.context.doc.resources->separationInfos);
   info.deviceColorant = colorant.Name();
   info.colorSpace = space;
   return slot.Keep(info);
 }
 
 // The objects of which a page has one. It keeps those that it has.
-void readPageObjects(Import& import, const Dict& dict, CPDFPage& canvas) {
+void readPageObjects(Import& importer, const Dict& dict, CPDFPage& canvas) {
   const auto take = [&](std::string_view key, auto*& object, auto read) {
     const Value value = dict[key];
-    if (!object && value.IsDict()) reportFailure(import, [&] { object = read(import, value); });
+    if (!object && value.IsDict()) reportFailure(importer, [&] { object = read(importer, value); });
   };
-  if (import.Wants(ifBoxColorInfo)) take("/BoxColorInfo", canvas.boxColorInfo, copyRawObject);
+  if (importer.Wants(ifBoxColorInfo)) take("/BoxColorInfo", canvas.boxColorInfo, copyRawObject);
   take("/Group", canvas.transparencyGroup, readTransparencyGroup);
   take("/Metadata", canvas.metadata, readMetadata);
   take("/SeparationInfo", canvas.separationInfo, readSeparationInfo);
-  if (import.Wants(ifThumbs)) take("/Thumb", canvas.thumbnail, readImage);
-  if (import.Wants(ifTransition)) take("/Trans", canvas.transition, copyRawObject);
+  if (importer.Wants(ifThumbs)) take("/Thumb", canvas.thumbnail, readImage);
+  if (importer.Wants(ifTransition)) take("/Trans", canvas.transition, copyRawObject);
 }
 
 }  // namespace
 
-void readPage(Import& import, const TImportedPage& page, CPDFPage& canvas) {
+void readPage(Import& importer, const TImportedPage& page, CPDFPage& canvas) {
   const Dict dict = dictOf(page);
-  CPDFPage& target = *import.targetPage;
+  CPDFPage& target = *importer.targetPage;
   readBoxes(dict, page.inherited, canvas);
   const int32_t rotation = rotationOf(dict, page.inherited) % 360;
   canvas.rotate = rotation % 90 == 0 ? rotation : 0;
@@ -182,13 +182,14 @@ void readPage(Import& import, const TImportedPage& page, CPDFPage& canvas) {
   readKeys(dict, target, kPageKeys);
   dict["/StructParents"].Get(canvas.structParents);
 
-  if (!import.Wants(ifNoContent)) {
+  if (!importer.Wants(ifNoContent)) {
     const Value resources = dict["/Resources"];
-    addContent(import, resources ? resources : page.inherited.resources, dict["/Contents"], canvas);
+    addContent(importer, resources ? resources : page.inherited.resources, dict["/Contents"], canvas);
   }
-  readPageObjects(import, dict, canvas);
-  if (import.Wants(ifPageActions)) readAdditionalActions(import, dict["/AA"], EventsOf::Page, target.actions);
-  importPageAnnots(import, dict["/Annots"]);
+  readPageObjects(importer, dict, canvas);
+  if (importer.Wants(ifPageActions))
+    readAdditionalActions(importer, dict["/AA"], EventsOf::Page, target.actions);
+  importPageAnnots(importer, dict["/Annots"]);
 }
 
 const TImportedPage& pageByNumber(const CPDFFile& file, uint32_t pageNumber) {

@@ -13,7 +13,7 @@ struct ImportedPage {};
 
 // Boxes, resources and content go to `canvas`; rotation, annotations and the like to import.targetPage, which
 // must be set. Throws when the page cannot be shown. What it can be shown without is reported and left out.
-void readPage(Import& import, const TImportedPage& page, CPDFPage& canvas);
+void readPage(Import& importer, const TImportedPage& page, CPDFPage& canvas);
 
 // As the file has them; a box that it lacks is all zeros. Page numbers count from 1. Both throw.
 Box getPageBBox(const CPDFFile& file, uint32_t pageNumber, int32_t boundary);

@@ -29,7 +29,7 @@ std::string numberText(double number) {
 // The objects that a value refers to wait in a list, so that no chain of references is too long.
 class RawCopier {
  public:
-  RawCopier(Import& import, Geometry geometry) : import_(import), geometry_(geometry) {}
+  RawCopier(Import& importer, Geometry geometry) : import_(importer), geometry_(geometry) {}
 
   TImportRef& Enlist(const Value& object) {
     if (TImportRef* known = import_.map.Find<TImportRef>(object)) return *known;
@@ -154,8 +154,8 @@ bool isFewNumbers(const Value& value) {
   return value.IsArray() && count <= kFew && value.Numbers().size() == count;
 }
 
-std::unique_ptr<CPDFDataBase> readData(Import& import, const Value& value) {
-  const Nesting nesting(import, kObjectNumberTooLarge);
+std::unique_ptr<CPDFDataBase> readData(Import& importer, const Value& value) {
+  const Nesting nesting(importer, kObjectNumberTooLarge);
   const bool isContainer = value.IsArray() || value.IsDict();
   if (isContainer && value.ObjectNumber() != 0 && !isFewNumbers(value))
     throw CDrvException(kObjectNumberTooLarge);
@@ -170,12 +170,12 @@ std::unique_ptr<CPDFDataBase> readData(Import& import, const Value& value) {
       return std::make_unique<CPDFDataString>(value.Text());
     case Value::Type::Array: {
       auto array = std::make_unique<CPDFDataArray>();
-      for (const Value& item : value.AsArray()) array->items.push_back(readData(import, item));
+      for (const Value& item : value.AsArray()) array->items.push_back(readData(importer, item));
       return array;
     }
     case Value::Type::Dict: {
       auto dict = std::make_unique<CPDFDataDictionary>();
-      dict->items = readDataDict(import, value.AsDict());
+      dict->items = readDataDict(importer, value.AsDict());
       return dict;
     }
     default:
@@ -185,16 +185,16 @@ std::unique_ptr<CPDFDataBase> readData(Import& import, const Value& value) {
 
 }  // namespace
 
-TImportRef* copyRawObject(Import& import, const Value& value) {
+TImportRef* copyRawObject(Import& importer, const Value& value) {
   if (!value) return nullptr;
-  RawCopier copier(import, Geometry::Moved);
+  RawCopier copier(importer, Geometry::Moved);
   TImportRef& copy = copier.Enlist(value);
   copier.CopyWaiting();
   return copy.entries.empty() ? nullptr : &copy;
 }
 
-void copyRawValue(Import& import, const Value& value, TImportRef& target) {
-  RawCopier copier(import, Geometry::Kept);
+void copyRawValue(Import& importer, const Value& value, TImportRef& target) {
+  RawCopier copier(importer, Geometry::Kept);
   const size_t before = target.entries.size();
   if (attempt([&] { copier.Add(value, target); }) < 0) {
     target.entries.resize(before);
@@ -204,13 +204,13 @@ void copyRawValue(Import& import, const Value& value, TImportRef& target) {
   copier.CopyWaiting();
 }
 
-DataList readDataDict(Import& import, const Dict& dict) {
+DataList readDataDict(Import& importer, const Dict& dict) {
   DataList items;
   const bool isStream = dict.IsStream();
   for (const auto& [key, value] : dict) {
     if (isStream && std::ranges::count(kStreamKeys, key) > 0) continue;
     std::unique_ptr<CPDFDataBase> data;
-    if (attempt([&, &given = value] { data = readData(import, given); }) < 0) continue;
+    if (attempt([&, &given = value] { data = readData(importer, given); }) < 0) continue;
     items.push_back(std::make_unique<CPDFDataName>(nameOfToken(key)));
     items.push_back(std::move(data));
   }

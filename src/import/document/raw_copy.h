@@ -13,14 +13,14 @@ namespace Vidudi {
 
 // The value as an indirect object; null for the null value. Destinations under /D and /Dest are resolved and
 // rectangles under /R and /Rect are scaled.
-TImportRef* copyRawObject(Import& import, const Value& value);
+TImportRef* copyRawObject(Import& importer, const Value& value);
 
 // Appends the value to a record, which must live as long as the document.
-void copyRawValue(Import& import, const Value& value, TImportRef& target);
+void copyRawValue(Import& importer, const Value& value, TImportRef& target);
 
 // The entries of a dictionary as a tree of generic values, key and value in turn, without the keys that
 // describe a stream. An entry is left out where a reference in it leads to a dictionary, or to an array
 // of more than a few numbers.
-DataList readDataDict(Import& import, const Dict& dict);
+DataList readDataDict(Import& importer, const Dict& dict);
 
 }  // namespace Vidudi

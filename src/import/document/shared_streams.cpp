@@ -15,21 +15,21 @@ using namespace DEDIRO;
 struct MetadataStream {};
 struct JBIG2Globals {};
 
-CPDFStreamObj& createStream(Import& import, Bytes data) {
-  CPDFStreamObj& stream = import.context.doc.Create<CPDFStreamObj>();
+CPDFStreamObj& createStream(Import& importer, Bytes data) {
+  CPDFStreamObj& stream = importer.context.doc.Create<CPDFStreamObj>();
   stream.AttachBuffer(std::move(data));
   return stream;
 }
 
-std::optional<TDecodeParms> readJBIG2Params(Import& import, const Dict& parms) {
+std::optional<TDecodeParms> readJBIG2Params(Import& importer, const Dict& parms) {
   const Value globals = parms["/JBIG2Globals"];
   if (!globals.IsDict()) return std::nullopt;
-  MapSlot<CPDFStreamObj, JBIG2Globals> slot(import, globals);
+  MapSlot<CPDFStreamObj, JBIG2Globals> slot(importer, globals);
   CPDFStreamObj* stream = slot.Known();
   if (!stream) {
     Bytes data = decodeStream(globals.AsDict());
     if (data.empty()) return std::nullopt;
-    stream = slot.Keep(createStream(import, std::move(data)));
+    stream = slot.Keep(createStream(importer, std::move(data)));
   }
   return TDecodeParms{.jbig2Globals = stream->Contents(), .jbig2GlobalsObject = stream};
 }
@@ -51,32 +51,32 @@ bool beginsWith(const EncodedStream& stream, EFilter filter) {
 
 }  // namespace
 
-EncodedStream passStream(Import& import, const Dict& dict, StreamKind kind) {
+EncodedStream passStream(Import& importer, const Dict& dict, StreamKind kind) {
   EncodedStream stream = readEncodedStream(dict, kind);
   while (beginsWith(stream, dfASCIIHexDecode) || beginsWith(stream, dfASCII85Decode)) undoFirstFilter(stream);
   if (beginsWith(stream, dfRunLengthDecode)) undoFirstFilter(stream);
-  const bool avoidsLZW = import.Wants(ifPrepareForPDFA) || import.Wants2(if2Normalize);
+  const bool avoidsLZW = importer.Wants(ifPrepareForPDFA) || importer.Wants2(if2Normalize);
   if (avoidsLZW && beginsWith(stream, dfLZWDecode)) replaceLZWByFlate(stream);
   for (TFilterEntry& entry : stream.filters) {
     if (entry.filter == dfJBIG2Decode)
-      entry.parms = readJBIG2Params(import, decodeParmsOf(dict, dfJBIG2Decode));
+      entry.parms = readJBIG2Params(importer, decodeParmsOf(dict, dfJBIG2Decode));
   }
   return stream;
 }
 
-CPDFStreamObj* readMetadata(Import& import, const Value& value) {
+CPDFStreamObj* readMetadata(Import& importer, const Value& value) {
   if (!value.IsDict()) return nullptr;
-  if (import.Wants(ifPrepareForPDFA)) {
-    import.file.Note(kFoundMetadata);
+  if (importer.Wants(ifPrepareForPDFA)) {
+    importer.file.Note(kFoundMetadata);
     return nullptr;
   }
-  if (CPDFStreamObj* known = import.map.Find<CPDFStreamObj, MetadataStream>(value)) return known;
+  if (CPDFStreamObj* known = importer.map.Find<CPDFStreamObj, MetadataStream>(value)) return known;
   Bytes data;
   attempt([&] { data = decodeStream(value.AsDict(), StreamKind::Metadata); });
   if (data.empty()) return nullptr;
-  CPDFStreamObj& metadata = createStream(import, std::move(data));
+  CPDFStreamObj& metadata = createStream(importer, std::move(data));
   metadata.isMetadata = true;
-  import.map.Set<CPDFStreamObj, MetadataStream>(value, &metadata);
+  importer.map.Set<CPDFStreamObj, MetadataStream>(value, &metadata);
   return &metadata;
 }
 

@@ -13,7 +13,7 @@ namespace Vidudi {
 
 class ArticleCollector {
  public:
-  explicit ArticleCollector(Import& import) : import_(import) {}
+  explicit ArticleCollector(Import& importer) : import_(importer) {}
 
   // The /B of a page. A bead that cannot be read is left out.
   void ReadPageBeads(const Value& beads, CPDFPage& page);

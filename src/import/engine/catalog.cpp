@@ -40,31 +40,31 @@ void mergeViewerPrefs(const TViewerPreferences& input, TViewerPreferences& own) 
   if (own.printRanges.empty()) own.printRanges = input.printRanges;
 }
 
-void importViewerSettings(Import& import) {
-  const Dict& input = import.file.Catalog();
-  CatalogState& own = *import.context.doc.catalog;
+void importViewerSettings(Import& importer) {
+  const Dict& input = importer.file.Catalog();
+  CatalogState& own = *importer.context.doc.catalog;
   if (own.language.empty()) own.language = input["/Lang"].AnsiText();
   if (own.pageMode == pmUseNone) own.pageMode = readPageMode(input["/PageMode"]);
   if (own.pageLayout == plDefault) own.pageLayout = readPageLayout(input["/PageLayout"]);
-  mergeViewerPrefs(import.file.GetViewerPrefs(), own.viewerPreferences);
+  mergeViewerPrefs(importer.file.GetViewerPrefs(), own.viewerPreferences);
 }
 
-void readOutlineItem(Import& import, const Dict& dict, TBookmark& bookmark) {
+void readOutlineItem(Import& importer, const Dict& dict, TBookmark& bookmark) {
   constexpr uint32_t kStyles = 3;  // italic and bold
   bookmark.title = dict["/Title"].AnsiText();
   bookmark.color = dict["/C"].RGBColor().value_or(0);
   bookmark.style = dict["/F"].UInt().value_or(0) & kStyles;
   bookmark.open = dict["/Count"].Int() > 0;
-  const std::optional<CPDFDestination> dest = readDest(import, dict["/Dest"]);
-  bookmark.dest = dest.value_or(CPDFDestination{.page = static_cast<int32_t>(import.pageOffset)});
+  const std::optional<CPDFDestination> dest = readDest(importer, dict["/Dest"]);
+  bookmark.dest = dest.value_or(CPDFDestination{.page = static_cast<int32_t>(importer.pageOffset)});
   bookmark.isHeading = !dest;
-  bookmark.action = readAction(import, dict["/A"]);
+  bookmark.action = readAction(importer, dict["/A"]);
 }
 
 // In the order in which a viewer shows them. An item that was met before ends its chain.
-void importOutlines(Import& import) {
-  if (!import.Wants(ifBookmarks)) return;
-  const Value root = import.file.Catalog()["/Outlines"];
+void importOutlines(Import& importer) {
+  if (!importer.Wants(ifBookmarks)) return;
+  const Value root = importer.file.Catalog()["/Outlines"];
   struct Waiting {
     Value item;
     int32_t parent;
@@ -76,25 +76,25 @@ void importOutlines(Import& import) {
     waiting.pop_back();
     if (!item.IsDict() || !seen.insert(item.ObjectNumber()).second) continue;
     const Dict dict = item.AsDict();
-    Outlines& outlines = import.context.doc.navigation->outlines;
+    Outlines& outlines = importer.context.doc.navigation->outlines;
     waiting.push_back({dict["/Next"], parent});
     waiting.push_back({dict["/First"], static_cast<int32_t>(outlines.items.size())});
     TBookmark& bookmark = outlines.Add();
     bookmark.parent = parent;
-    readOutlineItem(import, dict, bookmark);
+    readOutlineItem(importer, dict, bookmark);
   }
 }
 
 // For links from other files. Those of the input itself hold their destinations, so a name that the document
 // has already can keep its meaning.
-void importNamedDests(Import& import) {
-  if (!import.Wants(ifLink)) return;
+void importNamedDests(Import& importer) {
+  if (!importer.Wants(ifLink)) return;
   const auto add = [&](TDualString name, const Value& value) {
-    const std::optional<CPDFDestination> dest = readDest(import, value);
-    if (dest && !name.empty()) import.context.doc.navigation->namedDests.Add(std::move(name), *dest);
+    const std::optional<CPDFDestination> dest = readDest(importer, value);
+    if (dest && !name.empty()) importer.context.doc.navigation->namedDests.Add(std::move(name), *dest);
   };
-  for (const auto& [name, value] : import.file.GetNameTrees().dests) add(name, value);
-  for (const auto& [name, value] : import.file.GetNamedDests())
+  for (const auto& [name, value] : importer.file.GetNameTrees().dests) add(name, value);
+  for (const auto& [name, value] : importer.file.GetNamedDests())
     add(TDualString(name.text().substr(1), true), value);
 }
 
@@ -114,11 +114,11 @@ void readIntentProfile(const Dict& stream, CPDFOutputIntent& intent) {
   intent.profile.components = static_cast<int32_t>(header.components);  // /N may be wrong
 }
 
-void importOutputIntents(Import& import) {
-  OwnedList<CPDFOutputIntent>& intents = import.context.doc.resources->outputIntents;
+void importOutputIntents(Import& importer) {
+  OwnedList<CPDFOutputIntent>& intents = importer.context.doc.resources->outputIntents;
   if (!intents.empty()) return;
   std::unordered_set<uint32_t> profiles;
-  for (const Value& value : import.file.Catalog()["/OutputIntents"].AsArray()) {
+  for (const Value& value : importer.file.Catalog()["/OutputIntents"].AsArray()) {
     const Dict dict = value.AsDict();
     if (!dict.Has("/OutputConditionIdentifier")) return;
     auto intent = std::make_unique<CPDFOutputIntent>();
@@ -132,34 +132,34 @@ void importOutputIntents(Import& import) {
   }
 }
 
-void addDocInfo(Import& import) {
-  if (!import.Wants(ifDocInfo)) return;
-  for (const TDocInfoEntry& entry : import.file.GetDocInfo())
-    import.context.doc.info.AddImportedDocInfoEntry(entry);
+void addDocInfo(Import& importer) {
+  if (!importer.Wants(ifDocInfo)) return;
+  for (const TDocInfoEntry& entry : importer.file.GetDocInfo())
+    importer.context.doc.info.AddImportedDocInfoEntry(entry);
 }
 
-void importPageLabels(Import& import) {
-  PageLabels& own = import.context.doc.navigation->pageLabels;
-  if (!import.Wants(ifPageLabels) || !own.ranges.empty()) return;
+void importPageLabels(Import& importer) {
+  PageLabels& own = importer.context.doc.navigation->pageLabels;
+  if (!importer.Wants(ifPageLabels) || !own.ranges.empty()) return;
   PageLabels input;
-  input.ranges = readPageLabels(import.file.Catalog()["/PageLabels"]);
+  input.ranges = readPageLabels(importer.file.Catalog()["/PageLabels"]);
   if (input.IsPlain()) return;
   for (TPageLabel& label : input.ranges) {
-    if (static_cast<uint32_t>(label.startPage) >= import.file.GetPageCount()) break;
-    label.startPage += static_cast<int32_t>(import.pageOffset);
+    if (static_cast<uint32_t>(label.startPage) >= importer.file.GetPageCount()) break;
+    label.startPage += static_cast<int32_t>(importer.pageOffset);
     own.Set(std::move(label));
   }
 }
 
 // Layers come with the first thing that lies on one. Who asks for everything gets them in any case.
-void importUnusedLayers(Import& import) {
-  if ((import.flags & ifImportAll) == ifImportAll) readOCProperties(import);
+void importUnusedLayers(Import& importer) {
+  if ((importer.flags & ifImportAll) == ifImportAll) readOCProperties(importer);
 }
 
 // Two structures are not merged. Afterwards the document is locked unless it may take the one of the input.
-void dropClashingStructure(Import& import) {
-  StructureState& structure = *import.context.doc.structure;
-  if (structure.locked || (structure.tree && import.file.HasStructTree())) structure.DeleteTree();
+void dropClashingStructure(Import& importer) {
+  StructureState& structure = *importer.context.doc.structure;
+  if (structure.locked || (structure.tree && importer.file.HasStructTree())) structure.DeleteTree();
 }
 
 enum class OnFailure { Stop, GoOn };
@@ -182,39 +182,39 @@ constexpr Step kSteps[] = {
 
 }  // namespace
 
-void importCatalog(Import& import) {
-  if (import.record.catalogImported) return;
-  if (import.Wants(ifEnumFonts)) return importPageTemplates(import);
-  import.record.catalogImported = true;
-  dropClashingStructure(import);
+void importCatalog(Import& importer) {
+  if (importer.record.catalogImported) return;
+  if (importer.Wants(ifEnumFonts)) return importPageTemplates(importer);
+  importer.record.catalogImported = true;
+  dropClashingStructure(importer);
   for (const Step& step : kSteps) {
-    const int32_t code = attempt([&] { step.run(import); });
+    const int32_t code = attempt([&] { step.run(importer); });
     if (step.onFailure == OnFailure::Stop) throwIfFailed(code);
   }
-  StructureState& structure = *import.context.doc.structure;
+  StructureState& structure = *importer.context.doc.structure;
   if (structure.tree) structure.locked = true;
-  noteFindings(import);
+  noteFindings(importer);
 }
 
 void importCatalogObjects(Context& context) {
   const OpenInput input = openInput(context);
-  Import import =
+  Import importer =
       beginImport(context, input, context.settings.import->flags, context.settings.import->flags2);
-  importCatalog(import);
+  importCatalog(importer);
 }
 
 int32_t importBookmarks(Context& context) {
   const OpenInput input = openInput(context);
-  Import import = beginImport(context, input, ifBookmarks, 0);
-  importOutlines(import);
-  ResolveActionTargets(import);
+  Import importer = beginImport(context, input, ifBookmarks, 0);
+  importOutlines(importer);
+  ResolveActionTargets(importer);
   return static_cast<int32_t>(context.doc.navigation->outlines.items.size());
 }
 
 void importDocInfo(Context& context) {
   const OpenInput input = openInput(context);
-  Import import = beginImport(context, input, ifDocInfo, 0);
-  addDocInfo(import);
+  Import importer = beginImport(context, input, ifDocInfo, 0);
+  addDocInfo(importer);
 }
 
 }  // namespace Vidudi

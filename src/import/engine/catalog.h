@@ -10,7 +10,7 @@ namespace Vidudi {
 
 // All that the import flags ask for, once for each open input.
 void importCatalogObjects(Context& context);
-void importCatalog(Import& import);
+void importCatalog(Import& importer);
 
 // As often as the caller likes. Returns the number of bookmarks in the document.
 int32_t importBookmarks(Context& context);

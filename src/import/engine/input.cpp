@@ -90,19 +90,19 @@ int32_t lastImportError(Context& context) {
 }
 
 Import beginImport(Context& context, const OpenInput& input, uint32_t flags, uint32_t flags2) {
-  Import import(context, *input.file, *input.record);
+  Import importer(context, *input.file, *input.record);
   const Decryption* decryption = input.file->GetDecryption();
-  import.flags = decryption && !decryption->HasKey() ? flags & ~ifEmbeddedFiles : flags;
-  import.flags2 = flags2;
-  return import;
+  importer.flags = decryption && !decryption->HasKey() ? flags & ~ifEmbeddedFiles : flags;
+  importer.flags2 = flags2;
+  return importer;
 }
 
-void noteFindings(const Import& import) {
-  const uint32_t found = import.file.GetDocFlags();
-  import.context.doc.findings->Add({.longName = (found & kFoundLongName) != 0,
-                                    .signatureFields = (found & kFoundSignature) != 0,
-                                    .opiComments = (found & kFoundInImage) != 0,
-                                    .metadataStreams = (found & kFoundMetadata) != 0});
+void noteFindings(const Import& importer) {
+  const uint32_t found = importer.file.GetDocFlags();
+  importer.context.doc.findings->Add({.longName = (found & kFoundLongName) != 0,
+                                      .signatureFields = (found & kFoundSignature) != 0,
+                                      .opiComments = (found & kFoundInImage) != 0,
+                                      .metadataStreams = (found & kFoundMetadata) != 0});
 }
 
 }  // namespace Vidudi

@@ -53,7 +53,7 @@ int32_t lastImportError(Context& context);
 // What the readers get. Attachments that are locked are left out whatever the flags say.
 Import beginImport(Context& context, const OpenInput& input, uint32_t flags, uint32_t flags2);
 // Adds what the readers have met to the findings of the document.
-void noteFindings(const Import& import);
+void noteFindings(const Import& importer);
 
 // Throws.
 DEDIRO::Bytes readWholeFile(const char* path);

@@ -31,26 +31,26 @@ uint32_t flagsForTemplate(const Context& context) {
   return context.settings.import->flags & ifAllPageObjects;
 }
 
-CPDFPage* homeOf(const Import& import, const TImportedPage& page) {
-  return import.map.Find<CPDFPage, ImportedPage>(page.object);
+CPDFPage* homeOf(const Import& importer, const TImportedPage& page) {
+  return importer.map.Find<CPDFPage, ImportedPage>(page.object);
 }
 
-void importPageToTarget(Import& import, const TImportedPage& page, CPDFPage& canvas) {
-  Import own = import;
+void importPageToTarget(Import& importer, const TImportedPage& page, CPDFPage& canvas) {
+  Import own = importer;
   if (!own.targetPage || !isTemplate(&canvas)) own.targetPage = &canvas;
   readPage(own, page, canvas);
-  import.context.doc.findings->Add({.pagesImported = true, .importedContent = true});
-  noteFindings(import);
+  importer.context.doc.findings->Add({.pagesImported = true, .importedContent = true});
+  noteFindings(importer);
 }
 
-CPDFPage& importAsTemplate(Import& import, const TImportedPage& page) {
-  Context& context = import.context;
+CPDFPage& importAsTemplate(Import& importer, const TImportedPage& page) {
+  Context& context = importer.context;
   giveUpStructure(context.doc);
   CPDFPage& form = newTemplate(context, context.doc.pageFormat);
   form.parent = context.doc.currPage;
-  importPageToTarget(import, page, form);
+  importPageToTarget(importer, page, form);
   if (context.settings.swapContents) throwIfFailed(form.SwapOutContent());
-  import.map.Set<CPDFPage, ImportedPage>(page.object, &form);
+  importer.map.Set<CPDFPage, ImportedPage>(page.object, &form);
   return form;
 }
 
@@ -63,22 +63,22 @@ void adoptSize(Context& context, const CPDFPage& canvas) {
   context.doc.cropBox = canvas.cropBox;
 }
 
-void fillCanvasWith(Import& import, CPDFPage& form) {
-  form.CopyBoxesScaled(*import.context.doc.currPage, import.scaleX, import.scaleY);
-  UpdatePageMatrix(import.context);
-  openWriter(import.context).PlaceTemplateOnPage({import.scaleX, 0, 0, import.scaleY, 0, 0}, form);
+void fillCanvasWith(Import& importer, CPDFPage& form) {
+  form.CopyBoxesScaled(*importer.context.doc.currPage, importer.scaleX, importer.scaleY);
+  UpdatePageMatrix(importer.context);
+  openWriter(importer.context).PlaceTemplateOnPage({importer.scaleX, 0, 0, importer.scaleY, 0, 0}, form);
 }
 
 // The template has the content; all else is read once more for this page.
-void placeAgain(Import& import, const TImportedPage& page, CPDFPage& form) {
-  CPDFPage& canvas = *import.context.doc.currPage;
+void placeAgain(Import& importer, const TImportedPage& page, CPDFPage& form) {
+  CPDFPage& canvas = *importer.context.doc.currPage;
   if (form.writer) throw CDrvException(kSameTemplate);
-  if (import.flags != 0) {
-    Import rest = import;
+  if (importer.flags != 0) {
+    Import rest = importer;
     rest.flags |= ifNoContent;
     importPageToTarget(rest, page, canvas);
   }
-  fillCanvasWith(import, form);
+  fillCanvasWith(importer, form);
 }
 
 }  // namespace
@@ -92,9 +92,9 @@ int32_t importPage(Context& context, uint32_t pageNumber) {
   const OpenInput input = openInput(context);
   const TImportedPage& page = pageByNumber(*input.file, pageNumber);
   input.record->placement = {.pageOffset = input.record->placement.pageOffset};
-  Import import = beginImport(context, input, flagsForTemplate(context), context.settings.import->flags2);
-  const CPDFPage* home = homeOf(import, page);
-  return isTemplate(home) ? home->index : importAsTemplate(import, page).index;
+  Import importer = beginImport(context, input, flagsForTemplate(context), context.settings.import->flags2);
+  const CPDFPage* home = homeOf(importer, page);
+  return isTemplate(home) ? home->index : importAsTemplate(importer, page).index;
 }
 
 int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, double scaleY) {
@@ -117,50 +117,50 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
       !(flags & ifImportAsPage) || isTemplate(input.record->map.Find<CPDFPage, ImportedPage>(page.object));
   input.record->placement.scaleX = scales ? scaleX : 1;
   input.record->placement.scaleY = scales ? scaleY : 1;
-  Import import = beginImport(context, input, flags, settings.flags2);
+  Import importer = beginImport(context, input, flags, settings.flags2);
   CStream& content = openWriter(context).BeginOperators();
   const size_t start = content.Contents().size();
-  const int32_t result = importIntoOpenPage(import, page);
-  ResolveActionTargets(import);
+  const int32_t result = importIntoOpenPage(importer, page);
+  ResolveActionTargets(importer);
   // The caller goes on drawing here.
   if (!scales) throwIfFailed(encloseFrom(content, start));
   return result;
 }
 
-int32_t importIntoOpenPage(Import& import, const TImportedPage& page) {
-  CPDFPage& canvas = *import.context.doc.currPage;
-  import.targetPage = canvas.GetPage();
-  CPDFPage* home = homeOf(import, page);
+int32_t importIntoOpenPage(Import& importer, const TImportedPage& page) {
+  CPDFPage& canvas = *importer.context.doc.currPage;
+  importer.targetPage = canvas.GetPage();
+  CPDFPage* home = homeOf(importer, page);
   if (isTemplate(home)) {
-    placeAgain(import, page, *home);
+    placeAgain(importer, page, *home);
     return home->index;
   }
   if (home == &canvas) throw CDrvException(kPageAlreadyImported);
-  if (import.Wants(ifImportAsPage)) {
-    importPageToTarget(import, page, canvas);
-    import.map.Set<CPDFPage, ImportedPage>(page.object, &canvas);
-    adoptSize(import.context, canvas);
+  if (importer.Wants(ifImportAsPage)) {
+    importPageToTarget(importer, page, canvas);
+    importer.map.Set<CPDFPage, ImportedPage>(page.object, &canvas);
+    adoptSize(importer.context, canvas);
     return 0;
   }
-  CPDFPage& form = importAsTemplate(import, page);
+  CPDFPage& form = importAsTemplate(importer, page);
   form.MovePageObjectsTo(canvas);
-  fillCanvasWith(import, form);
-  adoptSize(import.context, canvas);
+  fillCanvasWith(importer, form);
+  adoptSize(importer.context, canvas);
   return form.index;
 }
 
-void importPageTemplates(Import& import) {
-  if (!import.Wants(ifFormFields)) return;
-  Context& context = import.context;
-  for (const auto& [name, object] : import.file.GetNameTrees().templates) {
+void importPageTemplates(Import& importer) {
+  if (!importer.Wants(ifFormFields)) return;
+  Context& context = importer.context;
+  for (const auto& [name, object] : importer.file.GetNameTrees().templates) {
     // The document owns it from the start: its fields and annotations point to it, whatever happens.
     auto& page = createIn<CPDFPage>(context.doc.resources->namedTemplates, context.settings.allocBy,
                                     ResourceKind::NamedTemplate);
     page.templateName = name;
     page.ClearInUse();
-    importPageToTarget(import, {.object = object}, page);
+    importPageToTarget(importer, {.object = object}, page);
     page.SetInUse();
-    import.map.Set<CPDFPage, ImportedPage>(object, &page);
+    importer.map.Set<CPDFPage, ImportedPage>(object, &page);
   }
 }
 

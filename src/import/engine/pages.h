@@ -16,10 +16,10 @@ int32_t importPage(Context& context, uint32_t pageNumber);
 int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, double scaleY);
 
 // The last step of importPageEx, with the flags and the placement of `import`. A page must be open.
-int32_t importIntoOpenPage(Import& import, const TImportedPage& page);
+int32_t importIntoOpenPage(Import& importer, const TImportedPage& page);
 
 // The pages that the input keeps under names, for the scripts of its form.
-void importPageTemplates(Import& import);
+void importPageTemplates(Import& importer);
 
 // Throws kBadScaleFactor.
 void checkScale(double scaleX, double scaleY);

@@ -48,14 +48,14 @@ bool isCancelled(Context& context, uint32_t pageNumber) {
   return answer != 0;
 }
 
-void importOnePage(Import& import, uint32_t index, ArticleCollector& articles) {
-  Context& context = import.context;
-  const TImportedPage& source = import.file.GetPage(index);
-  throwIfFailed(openPage(context, static_cast<int32_t>(import.pageOffset + index + 1)));
+void importOnePage(Import& importer, uint32_t index, ArticleCollector& articles) {
+  Context& context = importer.context;
+  const TImportedPage& source = importer.file.GetPage(index);
+  throwIfFailed(openPage(context, static_cast<int32_t>(importer.pageOffset + index + 1)));
   CPDFPage& page = *context.doc.currPage;
-  const int32_t code = attempt([&] { importIntoOpenPage(import, source); });
-  if (code == 0 && import.Wants(ifArticles)) articles.ReadPageBeads(source.object["/B"], page);
-  import.Report(code);
+  const int32_t code = attempt([&] { importIntoOpenPage(importer, source); });
+  if (code == 0 && importer.Wants(ifArticles)) articles.ReadPageBeads(source.object["/B"], page);
+  importer.Report(code);
   throwIfFailed(closeCanvas(context));
 }
 
@@ -72,22 +72,22 @@ int32_t importPDFFile(Context& context, uint32_t destPage, double scaleX, double
   const uint32_t pageOffset = std::max(destPage, 1u) - 1;
   input.record->placement =
       flags & ifImportAsPage ? PagePlacement{pageOffset} : PagePlacement{pageOffset, scaleX, scaleY};
-  Import import = beginImport(context, input, flags, context.settings.import->flags2);
+  Import importer = beginImport(context, input, flags, context.settings.import->flags2);
   context.doc.structure->DeleteTree();
-  forgetPageAnnots(import);
+  forgetPageAnnots(importer);
 
   announce(context, pageCount);
-  ArticleCollector articles(import);
+  ArticleCollector articles(importer);
   uint32_t imported = 0;
   for (; imported < pageCount && !isCancelled(context, imported + 1); ++imported) {
-    importOnePage(import, imported, articles);
+    importOnePage(importer, imported, articles);
   }
   // Tags cannot describe pages that are not there.
   if (imported < pageCount) context.doc.structure->locked = true;
   articles.ImportArticleThreads();
-  import.targetPage = nullptr;
-  reportFailure(import, [&] { importCatalog(import); });
-  ResolveActionTargets(import);
+  importer.targetPage = nullptr;
+  reportFailure(importer, [&] { importCatalog(importer); });
+  ResolveActionTargets(importer);
   return static_cast<int32_t>(pageOffset + imported);
 }
 

@@ -48,16 +48,17 @@ CPDFField* findFieldByName(FormState& forms, std::u16string_view name) {
   }
 }
 
-bool attachField(Import& import, const Value& target, CPDFAction& action) {
-  CPDFField* field = target.IsString() ? findFieldByName(*import.context.doc.forms, target.Text().toUnicode())
-                                       : import.map.Find<CPDFField>(target);
+bool attachField(Import& importer, const Value& target, CPDFAction& action) {
+  CPDFField* field = target.IsString()
+                         ? findFieldByName(*importer.context.doc.forms, target.Text().toUnicode())
+                         : importer.map.Find<CPDFField>(target);
   if (!field || !field->IsInUse()) return false;
   action.fields.push_back(field);
   return true;
 }
 
-bool attachView(Import& import, const Value& dict, CPDFAction& action) {
-  auto* annotation = dynamic_cast<CPDF3DAnnot*>(import.map.Find<CPDFBaseAnnot>(dict["/TA"]));
+bool attachView(Import& importer, const Value& dict, CPDFAction& action) {
+  auto* annotation = dynamic_cast<CPDF3DAnnot*>(importer.map.Find<CPDFBaseAnnot>(dict["/TA"]));
   if (!annotation || !annotation->IsInUse()) return false;
   action.targetAnnot = annotation;
   const Value view = dict["/V"];
@@ -66,14 +67,14 @@ bool attachView(Import& import, const Value& dict, CPDFAction& action) {
   } else if (view.NameToken().size() > 1) {
     action.param = view.NameToken()[1];
   } else {
-    action.view3D = import.map.Find<CPDF3DViewDict>(view);
+    action.view3D = importer.map.Find<CPDF3DViewDict>(view);
   }
   if (action.view3D || action.param != 0 || view.IsNumber()) action.SetInUse();
   return true;
 }
 
-void awaitFields(Import& import, const Value& list, CPDFAction& action) {
-  auto& waiting = import.State<PendingTargets>().waiting;
+void awaitFields(Import& importer, const Value& list, CPDFAction& action) {
+  auto& waiting = importer.State<PendingTargets>().waiting;
   if (list.IsString() || list.IsDict()) waiting.push_back({&action, list});
   for (const Value& field : list.AsArray()) {
     if (field.IsString() || field.IsDict()) waiting.push_back({&action, field});
@@ -95,8 +96,8 @@ TDualString scriptOf(const Value& script) {
   return text;
 }
 
-bool readGoTo(Import& import, const Dict& dict, CPDFAction& action) {
-  action.dest = readDest(import, dict["/D"]);
+bool readGoTo(Import& importer, const Dict& dict, CPDFAction& action) {
+  action.dest = readDest(importer, dict["/D"]);
   return action.dest.has_value();
 }
 
@@ -110,13 +111,13 @@ bool readFileAction(Import&, const Dict& dict, CPDFAction& action) {
   return !action.text.empty();
 }
 
-bool readGoToR(Import& import, const Dict& dict, CPDFAction& action) {
+bool readGoToR(Import& importer, const Dict& dict, CPDFAction& action) {
   const Value dest = dict["/D"];
   action.param = std::max(dest.AsArray()[0].Int().value_or(0), 0);
   action.remoteDest = dest.Text();
   if (dest.NameToken().size() > 1) action.remoteDest.AssignAnsi(dest.Name().text().substr(1), true);
   action.newWindow = dict["/NewWindow"].IsTrue();
-  return readFileAction(import, dict, action);
+  return readFileAction(importer, dict, action);
 }
 
 bool readHide(Import&, const Dict& dict, CPDFAction& action) {
@@ -129,9 +130,9 @@ bool readJavaScript(Import&, const Dict& dict, CPDFAction& action) {
   return !action.text.empty();
 }
 
-bool readLaunch(Import& import, const Dict& dict, CPDFAction& action) {
+bool readLaunch(Import& importer, const Dict& dict, CPDFAction& action) {
   action.newWindow = dict["/NewWindow"].IsTrue();
-  if (dict.Has("/F")) return readFileAction(import, dict, action);
+  if (dict.Has("/F")) return readFileAction(importer, dict, action);
   const Dict win = dict["/Win"].AsDict();
   action.winLaunch =
       std::make_unique<TWinLaunchParams>(TWinLaunchParams{.file = win["/F"].Text(),
@@ -155,10 +156,10 @@ bool readReset(Import&, const Dict& dict, CPDFAction& action) {
   return true;
 }
 
-bool readSetOCGState(Import& import, const Dict& dict, CPDFAction& action) {
+bool readSetOCGState(Import& importer, const Dict& dict, CPDFAction& action) {
   static constexpr std::string_view kStates[] = {"/OFF", "/ON", "/Toggle"};
   if (!dict["/State"].IsArray()) return false;
-  readOCProperties(import);
+  readOCProperties(importer);
   action.ocgStates = std::make_unique<TOCGStateList>();
   action.ocgStates->preserveRB = !dict.Has("/PreserveRB") || dict["/PreserveRB"].IsTrue();
   std::vector<TOCGStateEntry>& entries = action.ocgStates->entries;
@@ -167,16 +168,16 @@ bool readSetOCGState(Import& import, const Dict& dict, CPDFAction& action) {
       entries.push_back({state, {}});
     } else if (item.IsName() || entries.empty()) {
       return false;
-    } else if (CPDFOCGroup* group = readOCG(import, item)) {
+    } else if (CPDFOCGroup* group = readOCG(importer, item)) {
       entries.back().groups.push_back(group);
     }
   }
   return true;
 }
 
-bool readSubmit(Import& import, const Dict& dict, CPDFAction& action) {
+bool readSubmit(Import& importer, const Dict& dict, CPDFAction& action) {
   dict["/Flags"].Get(action.param);
-  return readFileAction(import, dict, action);
+  return readFileAction(importer, dict, action);
 }
 
 bool readURI(Import&, const Dict& dict, CPDFAction& action) {
@@ -207,7 +208,7 @@ constexpr ActionKind kKinds[] = {
 };
 
 // Without those that follow it.
-CPDFAction* readSingleAction(Import& import, const Dict& dict) {
+CPDFAction* readSingleAction(Import& importer, const Dict& dict) {
   const Value name = dict["/S"];
   const auto* kind =
       std::ranges::find_if(kKinds, [&](const ActionKind& row) { return name.IsName(row.name); });
@@ -215,19 +216,19 @@ CPDFAction* readSingleAction(Import& import, const Dict& dict) {
   auto made = std::make_unique<CPDFAction>(kind->type);
   CPDFAction& action = *made;
   bool isWhole = false;
-  attempt([&] { isWhole = kind->read(import, dict, action); });
+  attempt([&] { isWhole = kind->read(importer, dict, action); });
   if (!isWhole) return nullptr;
 
-  addTo(import.context.doc.annotations->actions, std::move(made));
-  if (!kind->fieldsKey.empty()) awaitFields(import, dict[kind->fieldsKey], action);
-  if (kind->type == atGoTo3DView) import.State<PendingTargets>().waiting.push_back({&action, dict.Self()});
+  addTo(importer.context.doc.annotations->actions, std::move(made));
+  if (!kind->fieldsKey.empty()) awaitFields(importer, dict[kind->fieldsKey], action);
+  if (kind->type == atGoTo3DView) importer.State<PendingTargets>().waiting.push_back({&action, dict.Self()});
   return &action;
 }
 
-CPDFAction* readBareDestination(Import& import, const Value& value) {
-  const std::optional<CPDFDestination> dest = readDest(import, value);
+CPDFAction* readBareDestination(Import& importer, const Value& value) {
+  const std::optional<CPDFDestination> dest = readDest(importer, value);
   if (!dest) return nullptr;
-  CPDFAction& action = import.context.doc.annotations->AddAction(atGoTo);
+  CPDFAction& action = importer.context.doc.annotations->AddAction(atGoTo);
   action.dest = dest;
   return &action;
 }
@@ -242,7 +243,7 @@ void pushSuccessors(const Value& next, std::vector<Value>& open) {
 
 // The tree of the successors becomes one chain. Only an action behind which nothing else waits has the same
 // successors wherever it is named, and can be shared.
-CPDFAction* readChain(Import& import, const Value& start) {
+CPDFAction* readChain(Import& importer, const Value& start) {
   constexpr size_t kMostCopies = 256;
   CPDFAction* first = nullptr;
   CPDFAction** link = &first;
@@ -252,17 +253,17 @@ CPDFAction* readChain(Import& import, const Value& start) {
     const Value value = open.back();
     open.pop_back();
     const bool isShared = open.empty();
-    if (CPDFAction* known = import.map.Find<CPDFAction>(value); isShared && known && known->IsInUse()) {
+    if (CPDFAction* known = importer.map.Find<CPDFAction>(value); isShared && known && known->IsInUse()) {
       *link = known;
       break;
     }
     if (value.ObjectNumber() != 0 && !seen.insert(value.ObjectNumber()).second) continue;
     const Dict dict = value.AsDict();
-    CPDFAction* action = readSingleAction(import, dict);
+    CPDFAction* action = readSingleAction(importer, dict);
     if ((!isShared || !action) && ++copies > kMostCopies) break;
     pushSuccessors(dict["/Next"], open);
     if (!action) continue;
-    if (isShared) import.map.Set<CPDFAction>(value, action);
+    if (isShared) importer.map.Set<CPDFAction>(value, action);
     *link = action;
     link = &action->next;
   }
@@ -287,42 +288,42 @@ constexpr EventKeys kEvents[] = {
 
 }  // namespace
 
-CPDFAction* readAction(Import& import, const Value& value) {
-  if (value.IsArray()) return readBareDestination(import, value);
-  return value.IsDict() ? readChain(import, value) : nullptr;
+CPDFAction* readAction(Import& importer, const Value& value) {
+  if (value.IsArray()) return readBareDestination(importer, value);
+  return value.IsDict() ? readChain(importer, value) : nullptr;
 }
 
-void readAdditionalActions(Import& import, const Value& value, EventsOf owner,
+void readAdditionalActions(Import& importer, const Value& value, EventsOf owner,
                            std::vector<TEventAction>& events) {
   const Dict dict = value.AsDict();
   const auto& [first, keys] = kEvents[static_cast<size_t>(owner)];
   for (size_t i = 0; i < keys.size(); ++i) {
     // An action that is in the chain of the event already is refused, and needs no second place.
-    if (CPDFAction* action = readAction(import, dict[keys[i]]))
+    if (CPDFAction* action = readAction(importer, dict[keys[i]]))
       SetListEntryByKey(events, first + static_cast<int32_t>(i), *action);
   }
 }
 
-void ResolveActionTargets(Import& import) {
-  auto& waiting = import.State<PendingTargets>().waiting;
+void ResolveActionTargets(Import& importer) {
+  auto& waiting = importer.State<PendingTargets>().waiting;
   std::erase_if(waiting, [&](const PendingTargets::Target& target) {
     const auto attach = target.action->type == atGoTo3DView ? attachView : attachField;
-    return attach(import, target.value, *target.action);
+    return attach(importer, target.value, *target.action);
   });
 }
 
-void importCatalogActions(Import& import) {
-  if (!import.Wants(ifCatalogAction)) return;
-  const Dict& input = import.file.Catalog();
-  CatalogState& own = *import.context.doc.catalog;
-  if (!own.openAction) own.openAction = readAction(import, input["/OpenAction"]);
-  readAdditionalActions(import, input["/AA"], EventsOf::Document, own.actions);
+void importCatalogActions(Import& importer) {
+  if (!importer.Wants(ifCatalogAction)) return;
+  const Dict& input = importer.file.Catalog();
+  CatalogState& own = *importer.context.doc.catalog;
+  if (!own.openAction) own.openAction = readAction(importer, input["/OpenAction"]);
+  readAdditionalActions(importer, input["/AA"], EventsOf::Document, own.actions);
 }
 
-void importJavaScripts(Import& import) {
-  const std::vector<TNameTreeEntry>& scripts = import.file.GetNameTrees().javaScript;
-  if (!import.Wants(ifJavaScript) || scripts.empty()) return;
-  CatalogState& own = *import.context.doc.catalog;
+void importJavaScripts(Import& importer) {
+  const std::vector<TNameTreeEntry>& scripts = importer.file.GetNameTrees().javaScript;
+  if (!importer.Wants(ifJavaScript) || scripts.empty()) return;
+  CatalogState& own = *importer.context.doc.catalog;
   std::unordered_set<std::u16string> names;
   for (const auto& script : own.javaScripts) {
     if (script->IsInUse()) names.insert(script->name.toUnicode());
@@ -330,10 +331,10 @@ void importJavaScripts(Import& import) {
   for (const TNameTreeEntry& entry : scripts) {
     if (!names.insert(entry.name.toUnicode()).second) continue;
     TDualString script;
-    warnOfFailure(import, [&] { script = scriptOf(entry.value["/JS"]); });
+    warnOfFailure(importer, [&] { script = scriptOf(entry.value["/JS"]); });
     if (script.empty()) continue;
     CPDFAction& action = own.AddJavaScript(entry.name, std::move(script));
-    if (const Value next = entry.value["/Next"]; next.IsDict()) action.next = readAction(import, next);
+    if (const Value next = entry.value["/Next"]; next.IsDict()) action.next = readAction(importer, next);
   }
 }
 

@@ -13,19 +13,19 @@ namespace Vidudi {
 
 // An action with those that follow it, or the array of a destination. Null for a damaged action and for the
 // kinds that are left out: movie, sound, rendition, thread, transition, go to an embedded file.
-CPDFAction* readAction(Import& import, const Value& value);
+CPDFAction* readAction(Import& importer, const Value& value);
 
 enum class EventsOf { Field, Page, Document };
 
 // The value of /AA. Where the list has an action for the event, the new one follows it.
-void readAdditionalActions(Import& import, const Value& value, EventsOf owner,
+void readAdditionalActions(Import& importer, const Value& value, EventsOf owner,
                            std::vector<TEventAction>& events);
 
 // Targets that are not there yet wait for the next call.
-void ResolveActionTargets(Import& import);
+void ResolveActionTargets(Import& importer);
 
 // Of the catalogue.
-void importCatalogActions(Import& import);
-void importJavaScripts(Import& import);
+void importCatalogActions(Import& importer);
+void importJavaScripts(Import& importer);
 
 }  // namespace Vidudi

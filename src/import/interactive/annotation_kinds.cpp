@@ -26,44 +26,44 @@ TBorderEffect readBorderEffect(const Value& value) {
   return {.style = 1, .intensity = intensity < 0 || intensity > kLargestIntensity ? 0 : intensity};
 }
 
-RectDifferences readDifferences(const Import& import, const Dict& dict) {
-  return readAnnotRect(import, dict["/RD"]).value_or(RectDifferences{});
+RectDifferences readDifferences(const Import& importer, const Dict& dict) {
+  return readAnnotRect(importer, dict["/RD"]).value_or(RectDifferences{});
 }
 
 // Each reader tells whether the annotation has all that it needs.
 
-bool read(Import& import, const Dict& dict, CPDFLinkAnnot& link) {
+bool read(Import& importer, const Dict& dict, CPDFLinkAnnot& link) {
   if (dict.Has("/Rect") && !dict["/Rect"].Rect()) return false;
-  link.action = readAction(import, dict["/A"]);
-  link.uriAction = readAction(import, dict["/PA"]);
+  link.action = readAction(importer, dict["/A"]);
+  link.uriAction = readAction(importer, dict["/PA"]);
   // A link without a destination leads nowhere, not to the first page.
-  link.dest = readDest(import, dict["/Dest"]).value_or(CPDFDestination{.page = CPDFDestination::kLostPage});
+  link.dest = readDest(importer, dict["/Dest"]).value_or(CPDFDestination{.page = CPDFDestination::kLostPage});
   // One whose action is left out stays only for its frame.
-  return link.action || !link.dest->IsLost() || !dict.Has("/A") || readBorder(import, dict).width > 0;
+  return link.action || !link.dest->IsLost() || !dict.Has("/A") || readBorder(importer, dict).width > 0;
 }
 
-bool read(Import& import, const Dict& dict, CPDFCaretAnnot& caret) {
-  caret.rectDiff = readDifferences(import, dict);
+bool read(Import& importer, const Dict& dict, CPDFCaretAnnot& caret) {
+  caret.rectDiff = readDifferences(importer, dict);
   caret.paragraph = dict["/Sy"].IsName("/P");
   return true;
 }
 
-bool read(Import& import, const Dict& dict, CPDFCircleAnnot& shape) {
+bool read(Import& importer, const Dict& dict, CPDFCircleAnnot& shape) {
   shape.backColor = readAnnotColor(dict["/IC"]);
   shape.borderEffect = readBorderEffect(dict["/BE"]);
-  shape.rectDiff = readDifferences(import, dict);
+  shape.rectDiff = readDifferences(importer, dict);
   return true;
 }
 
-bool read(Import& import, const Dict& dict, CPDFPolyLAnnot& polygon) {
+bool read(Import& importer, const Dict& dict, CPDFPolyLAnnot& polygon) {
   polygon.backColor = readAnnotColor(dict["/IC"]);
   polygon.borderEffect = readBorderEffect(dict["/BE"]);
-  polygon.vertices = readPoints(import, dict["/Vertices"]);
+  polygon.vertices = readPoints(importer, dict["/Vertices"]);
   return dict["/Vertices"].IsArray();
 }
 
-bool read(Import& import, const Dict& dict, CPDFLineAnnot& line) {
-  const std::optional<Box> ends = readAnnotRect(import, dict["/L"]);
+bool read(Import& importer, const Dict& dict, CPDFLineAnnot& line) {
+  const std::optional<Box> ends = readAnnotRect(importer, dict["/L"]);
   if (!ends) return false;
   line.line = *ends;
   const Array styles = dict["/LE"].AsArray();
@@ -73,34 +73,34 @@ bool read(Import& import, const Dict& dict, CPDFLineAnnot& line) {
   return true;
 }
 
-bool read(Import& import, const Dict& dict, CPDFHighlightAnnot& mark) {
+bool read(Import& importer, const Dict& dict, CPDFHighlightAnnot& mark) {
   constexpr size_t kNumbersOfQuad = 8;
-  mark.quadPoints = readPoints(import, dict["/QuadPoints"]);
+  mark.quadPoints = readPoints(importer, dict["/QuadPoints"]);
   mark.quadPoints.resize(mark.quadPoints.size() / kNumbersOfQuad * kNumbersOfQuad);
   return !mark.quadPoints.empty();
 }
 
-bool read(Import& import, const Dict& dict, CPDFInkAnnot& ink) {
+bool read(Import& importer, const Dict& dict, CPDFInkAnnot& ink) {
   for (const Value& stroke : dict["/InkList"].AsArray()) {
     if (!stroke.IsArray()) break;
-    ink.strokes.push_back(readPoints(import, stroke));
+    ink.strokes.push_back(readPoints(importer, stroke));
   }
   return dict["/InkList"].IsArray();
 }
 
-bool read(Import& import, const Dict& dict, CPDFFreeTextAnnot& text) {
+bool read(Import& importer, const Dict& dict, CPDFFreeTextAnnot& text) {
   text.borderEffect = readBorderEffect(dict["/BE"]);
-  text.rectDiff = readDifferences(import, dict);
+  text.rectDiff = readDifferences(importer, dict);
   if (const auto align = dict["/Q"].UInt(); align && *align <= taRight)
     text.align = static_cast<int32_t>(*align);
-  readFreeTextDA(import, dict["/DA"], text);
+  readFreeTextDA(importer, dict["/DA"], text);
   return true;
 }
 
-bool read(Import& import, const Dict& dict, CPDFFileAttachAnnot& attachment) {
+bool read(Import& importer, const Dict& dict, CPDFFileAttachAnnot& attachment) {
   static constexpr std::string_view kIcons[] = {"/Graph", "/Paperclip", "/PushPin", "/Tag"};
   if (!dict.Has("/FS")) return false;
-  attachment.fileSpec = readFileSpec(import, dict["/FS"]);
+  attachment.fileSpec = readFileSpec(importer, dict["/FS"]);
   indexInto<&CPDFFileAttachAnnot::icon, kIcons>(dict["/Name"], attachment);
   return true;
 }
@@ -158,8 +158,8 @@ bool read(Import&, const Dict& dict, CPDFWatermarkAnnot& watermark) {
   return true;
 }
 
-bool read(Import& import, const Dict& dict, CPDF3DAnnot& annotation) {
-  return attempt([&] { read3DArtwork(import, dict, annotation); }) == 0;
+bool read(Import& importer, const Dict& dict, CPDF3DAnnot& annotation) {
+  return attempt([&] { read3DArtwork(importer, dict, annotation); }) == 0;
 }
 
 bool read(Import&, const Dict& dict, CPDFUnknownAnnot& annotation) {
@@ -169,15 +169,15 @@ bool read(Import&, const Dict& dict, CPDFUnknownAnnot& annotation) {
 
 // `type` is given for the classes that serve several kinds.
 template <class Annotation, int32_t... type>
-std::unique_ptr<CPDFBaseAnnot> make(Import& import, const Dict& dict) {
+std::unique_ptr<CPDFBaseAnnot> make(Import& importer, const Dict& dict) {
   auto annotation = std::make_unique<Annotation>(type..., kNoHandleYet);
-  if (!read(import, dict, *annotation)) return nullptr;
+  if (!read(importer, dict, *annotation)) return nullptr;
   return annotation;
 }
 
 // Of these only the picture on the page is kept.
-std::unique_ptr<CPDFBaseAnnot> makePicture(Import& import, const Dict& dict) {
-  return dict["/AP"]["/N"] ? make<CPDFUnknownAnnot>(import, dict) : nullptr;
+std::unique_ptr<CPDFBaseAnnot> makePicture(Import& importer, const Dict& dict) {
+  return dict["/AP"]["/N"] ? make<CPDFUnknownAnnot>(importer, dict) : nullptr;
 }
 
 struct AnnotKind {
@@ -217,12 +217,12 @@ constexpr AnnotKind kUnknownKind = {{}, ifOtherAnnots, make<CPDFUnknownAnnot>};
 
 }  // namespace
 
-std::unique_ptr<CPDFBaseAnnot> readAnnotKind(Import& import, const Dict& dict) {
+std::unique_ptr<CPDFBaseAnnot> readAnnotKind(Import& importer, const Dict& dict) {
   const Value subtype = dict["/Subtype"];
   const auto* row =
       std::ranges::find_if(kKinds, [&](const AnnotKind& kind) { return subtype.IsName(kind.subtype); });
   const AnnotKind& kind = row == std::end(kKinds) ? kUnknownKind : *row;
-  return import.Wants(kind.flag) ? kind.read(import, dict) : nullptr;
+  return importer.Wants(kind.flag) ? kind.read(importer, dict) : nullptr;
 }
 
 uint32_t readAnnotColor(const Value& value) {

@@ -40,34 +40,34 @@ constexpr KeyRow<CPDFAnnotation> kMarkupKeys[] = {
     {"/T", ansiInto<&CPDFAnnotation::author>},
 };
 
-void readCommonKeys(Import& import, const Dict& dict, CPDFBaseAnnot& annotation) {
+void readCommonKeys(Import& importer, const Dict& dict, CPDFBaseAnnot& annotation) {
   readKeys(dict, annotation, kCommonKeys);
-  annotation.rect = readAnnotRect(import, dict["/Rect"]).value_or(Box{});
+  annotation.rect = readAnnotRect(importer, dict["/Rect"]).value_or(Box{});
   annotation.color = readAnnotColor(dict["/C"]);
-  annotation.border = readBorder(import, dict);
+  annotation.border = readBorder(importer, dict);
   annotation.highlightMode = readHighlightMode(dict["/H"]);
   if (annotation.IsLink() && annotation.highlightMode == hmPushUpd) annotation.highlightMode = hmPush;
-  annotation.optionalContent = readOptionalContent(import, dict["/OC"]);
+  annotation.optionalContent = readOptionalContent(importer, dict["/OC"]);
 }
 
-void readMarkupKeys(Import& import, const Dict& dict, CPDFAnnotation& annotation) {
+void readMarkupKeys(Import& importer, const Dict& dict, CPDFAnnotation& annotation) {
   readKeys(dict, annotation, kMarkupKeys);
   annotation.replyGroup = dict["/RT"].IsName("/Group");
-  annotation.appearance = readAppearance(import, dict, "/N");
+  annotation.appearance = readAppearance(importer, dict, "/N");
 }
 
 // Only a whole annotation gets a handle.
-void addToPage(Import& import, const Value& source, std::unique_ptr<CPDFBaseAnnot> made) {
+void addToPage(Import& importer, const Value& source, std::unique_ptr<CPDFBaseAnnot> made) {
   CPDFBaseAnnot& annotation = *made;
-  annotation.handle = addTo(import.context.doc.annotations->annots, std::move(made));
-  annotation.page = import.targetPage;
+  annotation.handle = addTo(importer.context.doc.annotations->annots, std::move(made));
+  annotation.page = importer.targetPage;
   annotation.page->AddAnnot(annotation);
-  import.map.Set<CPDFBaseAnnot>(source, &annotation);
+  importer.map.Set<CPDFBaseAnnot>(source, &annotation);
 }
 
-void readPopupAnnot(Import& import, const Value& value, CPDFAnnotation& parent) {
+void readPopupAnnot(Import& importer, const Value& value, CPDFAnnotation& parent) {
   const Dict dict = value.AsDict();
-  const std::optional<Box> rect = readAnnotRect(import, dict["/Rect"]);
+  const std::optional<Box> rect = readAnnotRect(importer, dict["/Rect"]);
   if (!rect) return;
   auto made = std::make_unique<CPDFPopupAnnot>(kNoHandleYet);
   CPDFPopupAnnot& popup = *made;
@@ -76,36 +76,36 @@ void readPopupAnnot(Import& import, const Value& value, CPDFAnnotation& parent) 
   dict["/F"].Get(popup.flags);
   popup.contents = dict["/Contents"].AnsiText();
   popup.open = dict["/Open"].IsTrue();
-  addToPage(import, value, std::move(made));
+  addToPage(importer, value, std::move(made));
   parent.popup = &popup;
 }
 
-void readAnnot(Import& import, const Value& value) {
+void readAnnot(Import& importer, const Value& value) {
   const Dict dict = value.AsDict();
-  if (dict["/Subtype"].IsName("/Widget")) return readWidgetAnnot(import, dict);
-  std::unique_ptr<CPDFBaseAnnot> annotation = readAnnotKind(import, dict);
+  if (dict["/Subtype"].IsName("/Widget")) return readWidgetAnnot(importer, dict);
+  std::unique_ptr<CPDFBaseAnnot> annotation = readAnnotKind(importer, dict);
   if (!annotation) return;
-  readCommonKeys(import, dict, *annotation);
+  readCommonKeys(importer, dict, *annotation);
   auto* markup = dynamic_cast<CPDFAnnotation*>(annotation.get());
-  if (markup) readMarkupKeys(import, dict, *markup);
-  addToPage(import, value, std::move(annotation));
-  if (markup) readPopupAnnot(import, dict["/Popup"], *markup);
+  if (markup) readMarkupKeys(importer, dict, *markup);
+  addToPage(importer, value, std::move(annotation));
+  if (markup) readPopupAnnot(importer, dict["/Popup"], *markup);
 }
 
 template <class T>
-T* findInUse(const Import& import, const Value& value) {
-  T* known = import.map.Find<T>(value);
+T* findInUse(const Import& importer, const Value& value) {
+  T* known = importer.map.Find<T>(value);
   return known && known->IsInUse() ? known : nullptr;
 }
 
 // An annotation that several pages list is imported once.
-bool attachKnown(Import& import, const Value& value) {
-  CPDFPage& page = *import.targetPage;
-  if (CPDFBaseAnnot* annotation = findInUse<CPDFBaseAnnot>(import, value)) {
+bool attachKnown(Import& importer, const Value& value) {
+  CPDFPage& page = *importer.targetPage;
+  if (CPDFBaseAnnot* annotation = findInUse<CPDFBaseAnnot>(importer, value)) {
     page.AddAnnot(*annotation);
     return true;
   }
-  CPDFField* field = findInUse<CPDFField>(import, value);
+  CPDFField* field = findInUse<CPDFField>(importer, value);
   if (!field || !field->page) return false;
   page.AddField(*field);
   return true;
@@ -118,27 +118,27 @@ bool mayAnswer(const CPDFAnnotation& reply, const CPDFAnnotation* asked) {
   return !asked;
 }
 
-void linkReply(const Import& import, const Value& value) {
-  auto* reply = dynamic_cast<CPDFAnnotation*>(findInUse<CPDFBaseAnnot>(import, value));
+void linkReply(const Import& importer, const Value& value) {
+  auto* reply = dynamic_cast<CPDFAnnotation*>(findInUse<CPDFBaseAnnot>(importer, value));
   if (!reply) return;
-  auto* asked = dynamic_cast<CPDFAnnotation*>(findInUse<CPDFBaseAnnot>(import, value["/IRT"]));
+  auto* asked = dynamic_cast<CPDFAnnotation*>(findInUse<CPDFBaseAnnot>(importer, value["/IRT"]));
   if (asked && mayAnswer(*reply, asked)) reply->inReplyTo = asked;
 }
 
 }  // namespace
 
-void importPageAnnots(Import& import, const Value& annots) {
-  if (!import.Wants(ifAllAnnots | ifFormFields) || !annots.IsArray()) return;
-  readAcroForm(import);
+void importPageAnnots(Import& importer, const Value& annots) {
+  if (!importer.Wants(ifAllAnnots | ifFormFields) || !annots.IsArray()) return;
+  readAcroForm(importer);
   const Array list = annots.AsArray();
   for (const Value& value : list) {
-    if (!attachKnown(import, value)) reportFailure(import, [&] { readAnnot(import, value); });
+    if (!attachKnown(importer, value)) reportFailure(importer, [&] { readAnnot(importer, value); });
   }
-  for (const Value& value : list) linkReply(import, value);
+  for (const Value& value : list) linkReply(importer, value);
 }
 
-void forgetPageAnnots(Import& import) {
-  ObjectMap& map = import.map;
+void forgetPageAnnots(Import& importer) {
+  ObjectMap& map = importer.map;
   map.Clear<CPDFBaseAnnot>();
   map.Clear<CPDFField>();
   map.Clear<CPDFAction>();

@@ -9,10 +9,10 @@
 namespace Vidudi {
 
 // The value of /Annots, for the target page of the import.
-void importPageAnnots(Import& import, const Value& annots);
+void importPageAnnots(Import& importer, const Value& annots);
 
 // Pages that are imported from now on get annotations, fields and actions of their own, also where the input
 // has given the same ones to the document before.
-void forgetPageAnnots(Import& import);
+void forgetPageAnnots(Import& importer);
 
 }  // namespace Vidudi

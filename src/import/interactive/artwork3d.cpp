@@ -11,29 +11,12 @@
 #include "import/file/streams.h"
 #include "import/interactive/look.h"
 #include "import/resources/required.h"
+#include "objects/annotation/view3d_names.h"
 
 namespace Vidudi {
 namespace {
 
 // Each table is in the order of its constants; the empty name stands for "not given".
-constexpr std::string_view kRenderModes[] = {"/BoundingBox",
-                                             "/HiddenWireframe",
-                                             "/Illustration",
-                                             "/ShadedIllustration",
-                                             "/ShadedVertices",
-                                             "/ShadedWireframe",
-                                             "/Solid",
-                                             "/SolidOutline",
-                                             "/SolidWireframe",
-                                             "/Transparent",
-                                             "/TransparentBoundingBox",
-                                             "/TransparentBoundingBoxOutline",
-                                             "/TransparentWireframe",
-                                             "/Vertices",
-                                             "/Wireframe"};
-constexpr std::string_view kLightingSchemes[] = {"/Artwork", "/Blue",    "/CAD",      "/Cube",
-                                                 "/Day",     "/Hard",    "/Headlamp", "/Night",
-                                                 "/None",    "/Primary", "/Red",      "/White"};
 constexpr std::string_view kMatrixSources[] = {"", "/M", "/U3D"};
 constexpr std::string_view kProjections[] = {"/O", "/P"};
 constexpr std::string_view kScales[] = {"", "/W", "/H", "/Min", "/Max"};
@@ -114,7 +97,7 @@ constexpr KeyRow<CPDF3DViewDict> kViewKeys[] = {
     {"/BG", readBackground},
 };
 
-std::unique_ptr<CPDF3DViewDict> read3DView(Import& import, const Value& value) {
+std::unique_ptr<CPDF3DViewDict> read3DView(Import& importer, const Value& value) {
   const Dict dict = requireDict(value, kBadDictionary);
   auto view = std::make_unique<CPDF3DViewDict>();
   readKeys(dict, *view, kViewKeys);
@@ -122,34 +105,34 @@ std::unique_ptr<CPDF3DViewDict> read3DView(Import& import, const Value& value) {
   indexInto<&CPDF3DViewDict::renderMode, kRenderModes>(dict["/RM"]["/Subtype"], *view);
   indexInto<&CPDF3DViewDict::lightingScheme, kLightingSchemes>(dict["/LS"]["/Subtype"], *view);
   // An overlay fits the model only from a known place and in a known projection.
-  if (view->projection && view->matrixSource != 0) view->overlay = readAppearance(import, dict["/O"]);
+  if (view->projection && view->matrixSource != 0) view->overlay = readAppearance(importer, dict["/O"]);
   return view;
 }
 
-std::optional<T3DViewRef> read3DDefaultView(Import& import, const Value& value) {
+std::optional<T3DViewRef> read3DDefaultView(Import& importer, const Value& value) {
   T3DViewRef choice;
   if (value.NameToken().size() > 1) {
     choice.letter = value.NameToken()[1];
   } else if (value.IsString()) {
     choice.internalName = value.AnsiText();
-  } else if (!value.IsDict() || attempt([&] { choice.view = read3DView(import, value); }) < 0) {
+  } else if (!value.IsDict() || attempt([&] { choice.view = read3DView(importer, value); }) < 0) {
     return std::nullopt;
   }
   return choice;
 }
 
-CPDF3DStream* read3DStream(Import& import, const Value& value) {
-  MapSlot<CPDF3DStream> slot(import, value);
+CPDF3DStream* read3DStream(Import& importer, const Value& value) {
+  MapSlot<CPDF3DStream> slot(importer, value);
   if (slot.Known()) return slot.Known();
   const Dict dict = requireDict(value, kBadDictionary);
-  auto& model = import.context.doc.Create<CPDF3DStream>();
+  auto& model = importer.context.doc.Create<CPDF3DStream>();
   model.AttachBuffer(decodeStream(dict));
   model.isPRC = dict["/Subtype"].IsName("/PRC");
   for (const Value& view : dict["/VA"].AsArray()) {
-    model.views.push_back(read3DView(import, view));
-    import.map.Set<CPDF3DViewDict>(view, model.views.back().get());
+    model.views.push_back(read3DView(importer, view));
+    importer.map.Set<CPDF3DViewDict>(view, model.views.back().get());
   }
-  model.defaultView = read3DDefaultView(import, dict["/DV"]);
+  model.defaultView = read3DDefaultView(importer, dict["/DV"]);
   if (const Value script = dict["/OnInstantiate"]) {
     model.onInstantiate = std::make_unique<CPDFStreamObj>();
     model.onInstantiate->AttachBuffer(decodeStream(requireDict(script, kObjectNumberTooLarge)));
@@ -159,12 +142,12 @@ CPDF3DStream* read3DStream(Import& import, const Value& value) {
 
 }  // namespace
 
-void read3DArtwork(Import& import, const Dict& dict, CPDF3DAnnot& annotation) {
+void read3DArtwork(Import& importer, const Dict& dict, CPDF3DAnnot& annotation) {
   // In place of the model there may be a dictionary that refers to it.
   const Dict given = dict["/3DD"].AsDict();
   const Value referred = given.Has("/3D") ? given["/3D"] : given["/3DD"];
-  annotation.stream = read3DStream(import, given.IsStream() ? given.Self() : referred);
-  annotation.defaultView = read3DDefaultView(import, dict["/3DV"]);
+  annotation.stream = read3DStream(importer, given.IsStream() ? given.Self() : referred);
+  annotation.defaultView = read3DDefaultView(importer, dict["/3DV"]);
   if (const Dict activation = dict["/3DA"].AsDict()) {
     annotation.activation = T3DActivation();
     readKeys(activation, *annotation.activation, kActivationKeys);

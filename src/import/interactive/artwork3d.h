@@ -9,6 +9,6 @@ namespace Vidudi {
 
 // Throws CDrvException when the model or one of its views is damaged. A damaged default view costs only
 // itself.
-void read3DArtwork(Import& import, const Dict& dict, CPDF3DAnnot& annotation);
+void read3DArtwork(Import& importer, const Dict& dict, CPDF3DAnnot& annotation);
 
 }  // namespace Vidudi

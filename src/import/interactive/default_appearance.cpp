@@ -80,15 +80,15 @@ IFont* findFont(const NamedFonts& fonts, std::string_view name) {
   return found == fonts.end() ? nullptr : found->second;
 }
 
-IFont* findFormFont(Import& import, std::string_view name) {
-  readAcroForm(import);
-  return findFont(*import.State<FormFonts>().fonts, name);
+IFont* findFormFont(Import& importer, std::string_view name) {
+  readAcroForm(importer);
+  return findFont(*importer.State<FormFonts>().fonts, name);
 }
 
-IFont* fontOfField(Import& import, std::string_view name, const Value& resources) {
-  IFont* font = findFormFont(import, name);
-  if (!font) font = findFont(readFormFonts(import, resources), name);
-  return font ? font : standardFont(import.context, name);
+IFont* fontOfField(Import& importer, std::string_view name, const Value& resources) {
+  IFont* font = findFormFont(importer, name);
+  if (!font) font = findFont(readFormFonts(importer, resources), name);
+  return font ? font : standardFont(importer.context, name);
 }
 
 }  // namespace
@@ -115,18 +115,18 @@ void DefaultAppearance::Parse(std::string_view operators) {
   }
 }
 
-void readAcroForm(Import& import) {
-  FormFonts& state = import.State<FormFonts>();
-  const size_t deletedFields = import.context.doc.forms->deletedFields.size();
+void readAcroForm(Import& importer) {
+  FormFonts& state = importer.State<FormFonts>();
+  const size_t deletedFields = importer.context.doc.forms->deletedFields.size();
   if (state.fonts && state.deletedFields == deletedFields) return;
-  import.map.Clear<FormFontRole>();
-  state = {readFormFonts(import, import.file.Catalog()["/AcroForm"]["/DR"]), deletedFields};
+  importer.map.Clear<FormFontRole>();
+  state = {readFormFonts(importer, importer.file.Catalog()["/AcroForm"]["/DR"]), deletedFields};
 }
 
-void readFieldDA(Import& import, std::string_view operators, const Value& resources, CPDFField& field) {
+void readFieldDA(Import& importer, std::string_view operators, const Value& resources, CPDFField& field) {
   DefaultAppearance look;
   look.Parse(operators);
-  field.fontSize = look.fontSize.value_or(0) * import.scaleY;
+  field.fontSize = look.fontSize.value_or(0) * importer.scaleY;
   field.charSpacing = static_cast<float>(look.charSpacing.value_or(0));
   field.wordSpacing = static_cast<float>(look.wordSpacing.value_or(0));
   field.textScaling = static_cast<float>(look.scaling.value_or(field.textScaling));
@@ -136,27 +136,27 @@ void readFieldDA(Import& import, std::string_view operators, const Value& resour
   }
   if (look.fontName.empty()) return;
   const bool showsMark = field.groupType == ftCheckBox || field.groupType == ftRadioBtn;
-  field.font = showsMark ? &checkMarkFont(import.context) : fontOfField(import, look.fontName, resources);
-  if (!field.font) field.font = &defaultFormFont(import.context);
+  field.font = showsMark ? &checkMarkFont(importer.context) : fontOfField(importer, look.fontName, resources);
+  if (!field.font) field.font = &defaultFormFont(importer.context);
   setDefaultAppearance(field, *field.font, field.fontSize);
 }
 
-void readFreeTextDA(Import& import, const Value& operators, CPDFFreeTextAnnot& annotation) {
+void readFreeTextDA(Import& importer, const Value& operators, CPDFFreeTextAnnot& annotation) {
   const std::string text = operators.Text().toAnsi();
   DefaultAppearance look;
   look.Parse(text);
   annotation.defaultAppearance = text;
-  annotation.fontSize = static_cast<float>(look.fontSize.value_or(0) * import.scaleY);
+  annotation.fontSize = static_cast<float>(look.fontSize.value_or(0) * importer.scaleY);
   if (look.color) annotation.textColor = ConvertColor(look.color->space, esDeviceRGB, look.color->packed);
 
-  annotation.font = findFormFont(import, look.fontName);
+  annotation.font = findFormFont(importer, look.fontName);
   if (annotation.font) {
     const auto place = static_cast<size_t>(look.fontName.data() - text.data());
     annotation.defaultAppearance.replace(place, look.fontName.size(), annotation.font->UseResName());
     return;
   }
-  annotation.font = standardFont(import.context, look.fontName);
-  if (!annotation.font) annotation.font = &defaultFormFont(import.context);
+  annotation.font = standardFont(importer.context, look.fontName);
+  if (!annotation.font) annotation.font = &defaultFormFont(importer.context);
 }
 
 }  // namespace Vidudi

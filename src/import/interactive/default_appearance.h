@@ -26,10 +26,10 @@ struct DefaultAppearance {
 };
 
 // Brings the fonts of the input's form into that of the document, unless they are there.
-void readAcroForm(Import& import);
+void readAcroForm(Import& importer);
 
 // `resources` is the field's own /DR, if it has any.
-void readFieldDA(Import& import, std::string_view operators, const Value& resources, CPDFField& field);
-void readFreeTextDA(Import& import, const Value& operators, CPDFFreeTextAnnot& annotation);
+void readFieldDA(Import& importer, std::string_view operators, const Value& resources, CPDFField& field);
+void readFreeTextDA(Import& importer, const Value& operators, CPDFFreeTextAnnot& annotation);
 
 }  // namespace Vidudi

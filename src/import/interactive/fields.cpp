@@ -50,22 +50,22 @@ struct InputForm {
 };
 
 // Its list of fields is too long to be passed over for each of them.
-const Dict& acroFormOf(Import& import) {
-  std::optional<Dict>& form = import.State<InputForm>().acroForm;
-  if (!form) form = import.file.Catalog()["/AcroForm"].AsDict();
+const Dict& acroFormOf(Import& importer) {
+  std::optional<Dict>& form = importer.State<InputForm>().acroForm;
+  if (!form) form = importer.file.Catalog()["/AcroForm"].AsDict();
   return *form;
 }
 
 // A ring of parents, or a chain that is too long, is cut.
-const FieldNode* parentOf(Import& import, const Dict& kid, int32_t climbed = 0) {
+const FieldNode* parentOf(Import& importer, const Dict& kid, int32_t climbed = 0) {
   constexpr int32_t kDeepest = 100;
   const Value value = kid["/Parent"];
   if (!value.IsDict() || value.ObjectNumber() == 0 || climbed >= kDeepest) return nullptr;
-  const auto [entry, isNew] = import.State<InputForm>().parents.try_emplace(value.ObjectNumber());
+  const auto [entry, isNew] = importer.State<InputForm>().parents.try_emplace(value.ObjectNumber());
   FieldNode& node = entry->second;
   if (isNew) {
     node.dict = value.AsDict();
-    node.parent = parentOf(import, node.dict, climbed + 1);
+    node.parent = parentOf(importer, node.dict, climbed + 1);
     node.depth = node.parent ? node.parent->depth + 1 : 0;
   }
   return node.depth >= 0 && node.depth < kDeepest ? &node : nullptr;
@@ -142,16 +142,16 @@ void readValues(const FieldNode& node, const Dict& widget, CPDFField& field) {
 }
 
 // The export values of a radio button stand in the order of its kids, who may arrive in another one.
-void noteRadioOptions(Import& import, const Dict& radio) {
+void noteRadioOptions(Import& importer, const Dict& radio) {
   const Array options = radio["/Opt"].AsArray();
   const Array kids = radio["/Kids"].AsArray();
-  auto& noted = import.State<InputForm>().radioOptions;
+  auto& noted = importer.State<InputForm>().radioOptions;
   for (size_t i = 0; i < std::min(options.size(), kids.size()); ++i)
     noted[kids[i].ObjectNumber()] = optionOf(options[i]);
 }
 
-void joinRadioButton(Import& import, const Dict& widget, const CPDFField& box, CPDFField& radio) {
-  const auto& options = import.State<InputForm>().radioOptions;
+void joinRadioButton(Import& importer, const Dict& widget, const CPDFField& box, CPDFField& radio) {
+  const auto& options = importer.State<InputForm>().radioOptions;
   const auto option = options.find(widget.ObjectNumber());
   if (option != options.end() && radio.choiceValues.size() + 1 == radio.kids.size())
     radio.choiceValues.push_back(option->second);
@@ -168,23 +168,23 @@ void readNames(const Dict& dict, CPDFField& field) {
   field.toolTip = dict["/TU"].AnsiText();
 }
 
-void readActions(Import& import, const Dict& dict, CPDFField& field) {
-  if (!import.Wants(ifJSActions)) return;
-  field.action = readAction(import, dict["/A"]);
-  readAdditionalActions(import, dict["/AA"], EventsOf::Field, field.addActions);
+void readActions(Import& importer, const Dict& dict, CPDFField& field) {
+  if (!importer.Wants(ifJSActions)) return;
+  field.action = readAction(importer, dict["/A"]);
+  readAdditionalActions(importer, dict["/AA"], EventsOf::Field, field.addActions);
   field.isCalcField = std::ranges::count(field.addActions, int32_t{oeOnCalc}, &TEventAction::event) > 0;
 }
 
 // Later operators override earlier ones, so the text begins with those of the form.
-void readTextLook(Import& import, const FieldNode& node, CPDFField& field) {
-  const Dict& form = acroFormOf(import);
+void readTextLook(Import& importer, const FieldNode& node, CPDFField& field) {
+  const Dict& form = acroFormOf(importer);
   std::string operators;
   for (const FieldNode* each = &node; each; each = each->parent)
     operators.insert(0, "\n" + each->dict["/DA"].Text().toAnsi());
   const bool showsText =
       field.groupType != ftCheckBox && field.groupType != ftRadioBtn && field.groupType != ftSignature;
   if (showsText) operators.insert(0, form["/DA"].Text().toAnsi());
-  readFieldDA(import, operators, node.Inherited("/DR"), field);
+  readFieldDA(importer, operators, node.Inherited("/DR"), field);
 
   if (field.groupType == ftButton) return;
   const uint32_t align = node.Inherited("/Q").UInt().value_or(form["/Q"].UInt().value_or(0));
@@ -193,50 +193,50 @@ void readTextLook(Import& import, const FieldNode& node, CPDFField& field) {
 
 // The tree of the document.
 
-CPDFField& addField(Import& import, int32_t type, CPDFField* parent, CPDFPage* page) {
-  CPDFField& field = import.context.doc.forms->AddField(type, page);
+CPDFField& addField(Import& importer, int32_t type, CPDFField* parent, CPDFPage* page) {
+  CPDFField& field = importer.context.doc.forms->AddField(type, page);
   field.annotFlags = afNone;
   field.parent = parent;
   if (parent) parent->kids.push_back(&field);
   return field;
 }
 
-CPDFField* groupOf(Import& import, const FieldNode* node) {
+CPDFField* groupOf(Import& importer, const FieldNode* node) {
   if (!node) return nullptr;
-  CPDFField* known = import.map.Find<CPDFField>(node->dict.Self());
+  CPDFField* known = importer.map.Find<CPDFField>(node->dict.Self());
   if (known && known->IsInUse() && !known->page) return known;
-  CPDFField& group = addField(import, ftGroup, groupOf(import, node->parent), nullptr);
+  CPDFField& group = addField(importer, ftGroup, groupOf(importer, node->parent), nullptr);
   readNames(node->dict, group);
-  readActions(import, node->dict, group);
+  readActions(importer, node->dict, group);
   group.fieldFlags = node->dict["/Ff"].Int().value_or(0);
-  import.map.Set<CPDFField>(node->dict.Self(), &group);
+  importer.map.Set<CPDFField>(node->dict.Self(), &group);
   return &group;
 }
 
 // With its first widget a group turns out to be a field.
-void makeOwner(Import& import, const FieldNode& node, const Dict& widget, int32_t type, CPDFField& owner) {
+void makeOwner(Import& importer, const FieldNode& node, const Dict& widget, int32_t type, CPDFField& owner) {
   owner.groupType = type;
   if (type == ftRadioBtn) {
     owner.fieldType = ftRadioBtn;
-    noteRadioOptions(import, node.dict);
+    noteRadioOptions(importer, node.dict);
   } else {
     owner.sharedName = true;
-    readTextLook(import, node, owner);
+    readTextLook(importer, node, owner);
   }
   readValues(node, widget, owner);
   if (type == ftRadioBtn) owner.fieldFlags |= ffRadio;
 }
 
 // The field that has the name and the value for the widget. Null when the widget is that field itself.
-CPDFField* ownerFor(Import& import, const FieldNode& widget, int32_t type, CPDFField* parent) {
+CPDFField* ownerFor(Import& importer, const FieldNode& widget, int32_t type, CPDFField* parent) {
   if (parent && widget.dict["/T"].String().empty()) {
-    if (parent->groupType == ftGroup) makeOwner(import, *widget.parent, widget.dict, type, *parent);
+    if (parent->groupType == ftGroup) makeOwner(importer, *widget.parent, widget.dict, type, *parent);
     if (parent->groupType == type) return parent;
   }
   if (type != ftRadioBtn) return nullptr;
-  CPDFField& radio = addField(import, ftGroup, parent, nullptr);
+  CPDFField& radio = addField(importer, ftGroup, parent, nullptr);
   readNames(widget.dict, radio);
-  makeOwner(import, widget, widget.dict, type, radio);
+  makeOwner(importer, widget, widget.dict, type, radio);
   return &radio;
 }
 
@@ -247,23 +247,23 @@ void keepFromInheritingFlags(const CPDFField& field) {
     group->fieldFlags = 0;
 }
 
-void joinOwner(Import& import, const Dict& widget, CPDFField& field, CPDFField& owner) {
+void joinOwner(Import& importer, const Dict& widget, CPDFField& field, CPDFField& owner) {
   field.sharedName = true;
   field.name.Clear();
   field.fieldFlags = owner.fieldType == ftRadioBtn ? 0 : widget["/Ff"].Int().value_or(0);
   if (field.fieldType == ftText) field.maxLen = std::max(widget["/MaxLen"].Int().value_or(owner.maxLen), 0);
-  if (owner.fieldType == ftRadioBtn) return joinRadioButton(import, widget, field, owner);
+  if (owner.fieldType == ftRadioBtn) return joinRadioButton(importer, widget, field, owner);
   if (field.checked && !owner.valueKid) {
     owner.valueKid = &field;
     owner.checked = true;
   }
 }
 
-void importCalcOrder(Import& import, FormState& forms) {
-  const Array order = acroFormOf(import)["/CO"].AsArray();
+void importCalcOrder(Import& importer, FormState& forms) {
+  const Array order = acroFormOf(importer)["/CO"].AsArray();
   std::unordered_set<const CPDFField*> listed;
   for (const Value& value : order) {
-    CPDFField* field = import.map.Find<CPDFField>(value);
+    CPDFField* field = importer.map.Find<CPDFField>(value);
     if (field && field->IsInUse() && field->isCalcField && listed.insert(field).second)
       forms.calcOrder.push_back(field);
   }
@@ -277,57 +277,57 @@ CPDFXFAStream& addPacket(const Value& stream, XFAPackets& packets) {
 
 }  // namespace
 
-void readWidgetAnnot(Import& import, const Dict& widget) {
-  if (!import.Wants(ifFormFields) || (widget.Has("/Rect") && !widget["/Rect"].Rect())) return;
-  const FieldNode node{widget, parentOf(import, widget)};
+void readWidgetAnnot(Import& importer, const Dict& widget) {
+  if (!importer.Wants(ifFormFields) || (widget.Has("/Rect") && !widget["/Rect"].Rect())) return;
+  const FieldNode node{widget, parentOf(importer, widget)};
   const std::optional<int32_t> type = typeOf(node);
   if (!type || (type == ftSignature && node.Inherited("/V"))) return;
-  CPDFOCGroup* layer = readOptionalContent(import, widget["/OC"]);
+  CPDFOCGroup* layer = readOptionalContent(importer, widget["/OC"]);
 
-  CPDFField* parent = groupOf(import, node.parent);
-  CPDFField* owner = ownerFor(import, node, *type, parent);
-  CPDFField& field =
-      addField(import, type == ftRadioBtn ? ftCheckBox : *type, owner ? owner : parent, import.targetPage);
+  CPDFField* parent = groupOf(importer, node.parent);
+  CPDFField* owner = ownerFor(importer, node, *type, parent);
+  CPDFField& field = addField(importer, type == ftRadioBtn ? ftCheckBox : *type, owner ? owner : parent,
+                              importer.targetPage);
   field.page->AddField(field);
-  import.map.Set<CPDFField>(widget.Self(), &field);
+  importer.map.Set<CPDFField>(widget.Self(), &field);
   field.optionalContent = layer;
   readNames(widget, field);
-  readWidgetLook(import, widget, node.Inherited("/V"), field);
+  readWidgetLook(importer, widget, node.Inherited("/V"), field);
   if (owner) {
-    joinOwner(import, widget, field, *owner);
+    joinOwner(importer, widget, field, *owner);
     if (type == ftRadioBtn && node.Inherited("/DV").IsName(field.expValue.text())) field.defState = cbChecked;
   } else {
     readValues(node, widget, field);
   }
   keepFromInheritingFlags(owner ? *owner : field);
-  readTextLook(import, node, field);
-  readActions(import, widget, field);
-  if (type == ftText && widget["/PMD"].IsDict()) field.privateData = copyRawObject(import, widget["/PMD"]);
+  readTextLook(importer, node, field);
+  readActions(importer, widget, field);
+  if (type == ftText && widget["/PMD"].IsDict()) field.privateData = copyRawObject(importer, widget["/PMD"]);
 
-  InputForm& form = import.State<InputForm>();
+  InputForm& form = importer.State<InputForm>();
   if (type == ftSignature && !(form.firstSigField && form.firstSigField->IsInUse()))
     form.firstSigField = &field;
 }
 
-void importFormSettings(Import& import) {
-  if (!import.Wants(ifFormFields) || !acroFormOf(import)) return;
-  FormState& forms = *import.context.doc.forms;
-  importCalcOrder(import, forms);
-  if (acroFormOf(import)["/NeedAppearances"].IsTrue()) forms.needAppearances = true;
-  const CPDFField* signature = import.State<InputForm>().firstSigField;
+void importFormSettings(Import& importer) {
+  if (!importer.Wants(ifFormFields) || !acroFormOf(importer)) return;
+  FormState& forms = *importer.context.doc.forms;
+  importCalcOrder(importer, forms);
+  if (acroFormOf(importer)["/NeedAppearances"].IsTrue()) forms.needAppearances = true;
+  const CPDFField* signature = importer.State<InputForm>().firstSigField;
   if (forms.sigField == FormState::kNoField && signature && signature->IsInUse())
     forms.sigField = signature->handle;
 }
 
-void importXFA(Import& import) {
-  const Value xfa = acroFormOf(import)["/XFA"];
-  if (!xfa || !import.context.doc.forms->xfa.empty()) return;
+void importXFA(Import& importer) {
+  const Value xfa = acroFormOf(importer)["/XFA"];
+  if (!xfa || !importer.context.doc.forms->xfa.empty()) return;
   XFAPackets packets;
   if (xfa.IsDict()) addPacket(xfa, packets);
   const Array list = xfa.AsArray();
   for (size_t i = 0; !list[i].String().empty() && list[i + 1].IsDict(); i += 2)
     addPacket(list[i + 1], packets).name = list[i].Text();
-  FormState& forms = *import.context.doc.forms;
+  FormState& forms = *importer.context.doc.forms;
   forms.xfa = std::move(packets);
 }
 

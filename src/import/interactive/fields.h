@@ -10,13 +10,13 @@
 namespace Vidudi {
 
 // For the target page of the import. Throws CDrvException.
-void readWidgetAnnot(Import& import, const Dict& widget);
+void readWidgetAnnot(Import& importer, const Dict& widget);
 
 // What the catalogue says of the imported fields: the order of their calculations, whether a viewer is to
 // draw them anew, and which of them signs.
-void importFormSettings(Import& import);
+void importFormSettings(Import& importer);
 
 // The XFA form, unless the document has one. Throws CDrvException.
-void importXFA(Import& import);
+void importXFA(Import& importer);
 
 }  // namespace Vidudi

@@ -32,25 +32,25 @@ void readParams(const Dict& dict, TEmbeddedFileParams& params) {
   params.size = dict["/Size"].UInt().value_or(0);
 }
 
-void readEmbeddedFile(Import& import, const Value& value, CPDFEmbeddedFile& file) {
+void readEmbeddedFile(Import& importer, const Value& value, CPDFEmbeddedFile& file) {
   const Dict dict = value.AsDict();
   const bool isExternal = dict.Has("/F") || dict.Has("/FFilter") || dict.Has("/FDecodeParms");
   require(dict.IsStream() && dict.Has("/Length") && !isExternal, kReadFailed);
   file.decodedLength = dict["/DL"].UInt().value_or(0);
   file.subtype = dict["/Subtype"].Name();
   readParams(dict["/Params"].AsDict(), file.params);
-  EncodedStream stream = passStream(import, dict, StreamKind::EmbeddedFile);
+  EncodedStream stream = passStream(importer, dict, StreamKind::EmbeddedFile);
   file.filters = std::move(stream.filters);
   file.AttachBuffer(std::move(stream.data));
 }
 
-void readEFDict(Import& import, const Value& value, CPDFFileSpec& spec) {
+void readEFDict(Import& importer, const Value& value, CPDFFileSpec& spec) {
   constexpr size_t kMostStreams = 5;  // one for each form of the file name
   for (const auto& [key, stream] : requireDict(value, kObjectNumberTooLarge)) {
     if (stream.ObjectNumber() == 0 || spec.embeddedFiles.size() == kMostStreams) continue;
     CPDFEmbeddedFile& file = spec.AddFile();
     file.efKey = nameOfToken(key);
-    readEmbeddedFile(import, stream, file);
+    readEmbeddedFile(importer, stream, file);
   }
 }
 
@@ -113,9 +113,9 @@ class Attachments {
 };
 
 // PDF/A has no attachments; its check is to know of them.
-bool leavesOutForPDFA(const Import& import) {
-  if (!import.Wants(ifPrepareForPDFA)) return false;
-  Findings& findings = *import.context.doc.findings;
+bool leavesOutForPDFA(const Import& importer) {
+  if (!importer.Wants(ifPrepareForPDFA)) return false;
+  Findings& findings = *importer.context.doc.findings;
   findings.embeddedFiles = true;
   return true;
 }
@@ -150,13 +150,13 @@ std::vector<TCollectionSort> readCollectionSort(const Value& sort) {
 
 }  // namespace
 
-std::unique_ptr<CPDFFileSpec> readFileSpec(Import& import, const Value& value) {
+std::unique_ptr<CPDFFileSpec> readFileSpec(Import& importer, const Value& value) {
   auto spec = std::make_unique<CPDFFileSpec>();
   if (!value.Get(spec->fileName)) {
     const Dict dict = requireDict(value, kObjectNumberTooLarge);
     readKeys(dict, *spec, kFileSpecKeys);
     spec->isURL = dict["/FS"].IsName("/URL");
-    if (dict.Has("/EF")) readEFDict(import, dict["/EF"], *spec);
+    if (dict.Has("/EF")) readEFDict(importer, dict["/EF"], *spec);
   }
   if (spec->fileName.isUnicode()) {
     if (spec->unicodeFileName.empty()) spec->unicodeFileName = spec->fileName;
@@ -165,25 +165,25 @@ std::unique_ptr<CPDFFileSpec> readFileSpec(Import& import, const Value& value) {
   return spec;
 }
 
-void importEmbeddedFiles(Import& import) {
-  const std::vector<TNameTreeEntry>& entries = import.file.GetNameTrees().embeddedFiles;
-  if (!import.Wants(ifEmbeddedFiles) || entries.empty() || leavesOutForPDFA(import)) return;
-  TEmbeddedFileList& list = import.context.doc.catalog->attachments;
+void importEmbeddedFiles(Import& importer) {
+  const std::vector<TNameTreeEntry>& entries = importer.file.GetNameTrees().embeddedFiles;
+  if (!importer.Wants(ifEmbeddedFiles) || entries.empty() || leavesOutForPDFA(importer)) return;
+  TEmbeddedFileList& list = importer.context.doc.catalog->attachments;
   Attachments earlier(list);
   for (const TNameTreeEntry& entry : entries) {
     std::unique_ptr<CPDFFileSpec> spec;
-    if (entry.value.IsDict()) warnOfFailure(import, [&] { spec = readFileSpec(import, entry.value); });
+    if (entry.value.IsDict()) warnOfFailure(importer, [&] { spec = readFileSpec(importer, entry.value); });
     if (!spec || earlier.Has(*spec)) continue;
     spec->name = earlier.TakeName(entry.name);
     list.files.push_back(std::move(spec));
   }
 }
 
-void importCollection(Import& import) {
+void importCollection(Import& importer) {
   static constexpr std::string_view kViews[] = {"", "/D", "/T", "/H"};
-  const Dict dict = import.file.Catalog()["/Collection"].AsDict();
-  TEmbeddedFileList& list = import.context.doc.catalog->attachments;
-  if (!dict || list.collection || !import.Wants(ifFileCollections) || leavesOutForPDFA(import)) return;
+  const Dict dict = importer.file.Catalog()["/Collection"].AsDict();
+  TEmbeddedFileList& list = importer.context.doc.catalog->attachments;
+  if (!dict || list.collection || !importer.Wants(ifFileCollections) || leavesOutForPDFA(importer)) return;
   auto collection = std::make_unique<CPDFCollection>();
   collection->defaultFile = dict["/D"].Text();
   indexInto<&CPDFCollection::view, kViews>(dict["/View"], *collection);

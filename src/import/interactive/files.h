@@ -10,12 +10,12 @@
 namespace Vidudi {
 
 // A dictionary, or the name of a file.
-std::unique_ptr<CPDFFileSpec> readFileSpec(Import& import, const Value& value);
+std::unique_ptr<CPDFFileSpec> readFileSpec(Import& importer, const Value& value);
 
 // Without those that the document had before, as far as their checksums tell. An attachment whose name is
 // taken is listed under that name and a number; a damaged one is left out with a warning.
-void importEmbeddedFiles(Import& import);
+void importEmbeddedFiles(Import& importer);
 // Unless the document has one.
-void importCollection(Import& import);
+void importCollection(Import& importer);
 
 }  // namespace Vidudi

@@ -30,9 +30,9 @@ Array optionalArray(const Value& value) {
 }
 
 // An indirect list is read once, so that none can contain itself.
-void readOrderLevel(Import& import, const Value& list, std::unordered_set<uint32_t>& seen,
+void readOrderLevel(Import& importer, const Value& list, std::unordered_set<uint32_t>& seen,
                     std::vector<TOCOrderNode>& nodes) {
-  const Nesting nesting(import, kObjectNumberTooLarge);
+  const Nesting nesting(importer, kObjectNumberTooLarge);
   nodes.push_back({.kind = TOCOrderNode::Open});
   for (const Value& item : list.AsArray()) {
     if (item.IsString()) {
@@ -40,26 +40,26 @@ void readOrderLevel(Import& import, const Value& list, std::unordered_set<uint32
       nodes.back().label = item.Text();
     } else if (item.IsArray()) {
       if (item.ObjectNumber() != 0 && !seen.insert(item.ObjectNumber()).second) continue;
-      readOrderLevel(import, item, seen, nodes);
+      readOrderLevel(importer, item, seen, nodes);
       nodes.push_back({.kind = TOCOrderNode::Close});
-    } else if (CPDFOCGroup* layer = readOCG(import, item)) {
+    } else if (CPDFOCGroup* layer = readOCG(importer, item)) {
       nodes.back().groups.push_back(layer);
     }
   }
 }
 
-std::vector<TOCOrderNode> readOCOrder(Import& import, const Value& list) {
+std::vector<TOCOrderNode> readOCOrder(Import& importer, const Value& list) {
   std::vector<TOCOrderNode> nodes;
   std::unordered_set<uint32_t> seen = {list.ObjectNumber()};
-  if (!optionalArray(list).empty()) readOrderLevel(import, list, seen, nodes);
+  if (!optionalArray(list).empty()) readOrderLevel(importer, list, seen, nodes);
   return nodes;
 }
 
-void readOCUsageApp(Import& import, const Dict& dict, CPDFOCAppUsage& usage) {
+void readOCUsageApp(Import& importer, const Dict& dict, CPDFOCAppUsage& usage) {
   static constexpr std::string_view kEvents[] = {"/Export", "/Print", "/View"};
   indexInto<&CPDFOCAppUsage::event, kEvents>(dict["/Event"], usage);
   if (dict.Has("/Category")) usage.categories = readColorantNames(dict["/Category"]);
-  usage.groups = readOCGs(import, dict["/OCGs"]);
+  usage.groups = readOCGs(importer, dict["/OCGs"]);
 }
 
 constexpr std::string_view kBaseStates[] = {"/OFF", "/ON", "/Unchanged"};
@@ -83,18 +83,18 @@ void appendOrder(std::vector<TOCOrderNode>& order, std::vector<TOCOrderNode> mor
 }
 
 // Adds to the lists of the configuration.
-void readOCConfig(Import& import, const Value& value, CPDFOCConfig& config) {
+void readOCConfig(Import& importer, const Value& value, CPDFOCConfig& config) {
   if (!value) return;
   const Dict dict = requireDict(value, kObjectNumberTooLarge);
   readKeys(dict, config, kConfigKeys);
   config.intent |= readOCIntent(dict["/Intent"]);
-  append(config.locked, readOCGs(import, dict["/Locked"]));
-  append(config.off, readOCGs(import, dict["/OFF"]));
-  append(config.on, readOCGs(import, dict["/ON"]));
-  appendOrder(config.order, readOCOrder(import, dict["/Order"]));
-  appendOrder(config.radioGroups, readOCOrder(import, dict["/RBGroups"]));
+  append(config.locked, readOCGs(importer, dict["/Locked"]));
+  append(config.off, readOCGs(importer, dict["/OFF"]));
+  append(config.on, readOCGs(importer, dict["/ON"]));
+  appendOrder(config.order, readOCOrder(importer, dict["/Order"]));
+  appendOrder(config.radioGroups, readOCOrder(importer, dict["/RBGroups"]));
   for (const Value& usage : optionalArray(dict["/AS"])) {
-    if (usage.IsDict()) readOCUsageApp(import, usage.AsDict(), createIn<CPDFOCAppUsage>(config.appUsages));
+    if (usage.IsDict()) readOCUsageApp(importer, usage.AsDict(), createIn<CPDFOCAppUsage>(config.appUsages));
   }
 }
 
@@ -125,14 +125,14 @@ void joinConfig(CPDFOCConfig& input, const Layers& newLayers, OCProperties& prop
 
 bool isLayer(const std::unique_ptr<CPDFOCGroup>& group) { return group->kind == CPDFOCGroup::Kind::Group; }
 
-void readDefaultConfig(Import& import, const Dict& dict, OCProperties& properties) {
+void readDefaultConfig(Import& importer, const Dict& dict, OCProperties& properties) {
   const bool isFirst = std::ranges::none_of(properties.groups, isLayer);
   const size_t oldCount = properties.groups.size();
-  for (const Value& layer : optionalArray(dict["/OCGs"])) readOCG(import, layer);
-  if (isFirst) return readOCConfig(import, dict["/D"], properties.defaultConfig);
+  for (const Value& layer : optionalArray(dict["/OCGs"])) readOCG(importer, layer);
+  if (isFirst) return readOCConfig(importer, dict["/D"], properties.defaultConfig);
 
   CPDFOCConfig config;
-  readOCConfig(import, dict["/D"], config);
+  readOCConfig(importer, dict["/D"], config);
   Layers newLayers;
   for (size_t i = oldCount; i < properties.groups.size(); ++i)
     newLayers.push_back(properties.groups[i].get());
@@ -141,14 +141,14 @@ void readDefaultConfig(Import& import, const Dict& dict, OCProperties& propertie
 
 }  // namespace
 
-void readOCProperties(Import& import) {
-  if (std::exchange(import.State<PropertiesState>().areRead, true)) return;
-  const Dict dict = import.file.Catalog()["/OCProperties"].AsDict();
+void readOCProperties(Import& importer) {
+  if (std::exchange(importer.State<PropertiesState>().areRead, true)) return;
+  const Dict dict = importer.file.Catalog()["/OCProperties"].AsDict();
   if (!dict) return;
-  OCProperties& properties = import.context.doc.layers->properties;
-  readDefaultConfig(import, dict, properties);
+  OCProperties& properties = importer.context.doc.layers->properties;
+  readDefaultConfig(importer, dict, properties);
   for (const Value& config : optionalArray(dict["/Configs"])) {
-    if (config) readOCConfig(import, config, createIn<CPDFOCConfig>(properties.configs));
+    if (config) readOCConfig(importer, config, createIn<CPDFOCConfig>(properties.configs));
   }
 }
 

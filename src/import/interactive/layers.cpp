@@ -90,9 +90,9 @@ struct LayerNames {
   int32_t known = 0;
 };
 
-CPDFOCGroup* findOCGByName(Import& import, const DEDIRO::TDualString& name) {
-  LayerNames& names = import.State<LayerNames>();
-  const LayerState& layers = *import.context.doc.layers;
+CPDFOCGroup* findOCGByName(Import& importer, const DEDIRO::TDualString& name) {
+  LayerNames& names = importer.State<LayerNames>();
+  const LayerState& layers = *importer.context.doc.layers;
   for (; names.known < layers.Count(); ++names.known) {
     CPDFOCGroup* layer = layers.Find(names.known);
     if (layer->kind == Kind::Group) names.layers.emplace(layer->name.toUnicode(), layer);
@@ -101,47 +101,47 @@ CPDFOCGroup* findOCGByName(Import& import, const DEDIRO::TDualString& name) {
   return found == names.layers.end() ? nullptr : found->second;
 }
 
-CPDFOCGroup& createLayer(Import& import, const Dict& dict) {
+CPDFOCGroup& createLayer(Import& importer, const Dict& dict) {
   std::unique_ptr<TOCUsage> usage = readOCUsage(dict["/Usage"]);
-  CPDFOCGroup& layer = import.context.doc.layers->Add();
+  CPDFOCGroup& layer = importer.context.doc.layers->Add();
   layer.name = dict["/Name"].Text();
   layer.intent = readOCIntent(dict["/Intent"]);
   layer.usage = std::move(usage);
   return layer;
 }
 
-CPDFOCGroup* keep(Import& import, const Value& value, CPDFOCGroup& group) {
+CPDFOCGroup* keep(Import& importer, const Value& value, CPDFOCGroup& group) {
   group.SetInUse();
-  import.map.Set<CPDFOCGroup>(value, &group);
+  importer.map.Set<CPDFOCGroup>(value, &group);
   return &group;
 }
 
 // Memberships.
 
-void readVisibilityExpr(Import& import, const Value& value, int32_t depth,
+void readVisibilityExpr(Import& importer, const Value& value, int32_t depth,
                         std::vector<TOCVisibilityNode>& nodes) {
   static constexpr std::string_view kOperations[] = {"/And", "/Not", "/Or"};
   constexpr size_t kMostNodes = 4096;
-  const Nesting nesting(import, kReadFailed);
+  const Nesting nesting(importer, kReadFailed);
   require(value.IsArray(), kObjectNumberTooLarge);
   const Array operands = value.AsArray();
   const int32_t operation = operands[0].NameIndex(kOperations);
   require(operation >= 0 && nodes.size() < kMostNodes, kReadFailed);
-  nodes.push_back({.operation = operation, .groups = readOCGs(import, value), .depth = depth});
+  nodes.push_back({.operation = operation, .groups = readOCGs(importer, value), .depth = depth});
   for (const Value& operand : operands) {
-    if (operand.IsArray()) readVisibilityExpr(import, operand, depth + 1, nodes);
+    if (operand.IsArray()) readVisibilityExpr(importer, operand, depth + 1, nodes);
   }
 }
 
-CPDFOCGroup* readMembership(Import& import, const Value& value) {
+CPDFOCGroup* readMembership(Import& importer, const Value& value) {
   static constexpr std::string_view kPolicies[] = {"/AllOff", "/AllOn", "/AnyOff", "/AnyOn"};
   const Dict dict = value.AsDict();
-  TOCMembership membership{.groups = readOCGs(import, dict["/OCGs"])};
+  TOCMembership membership{.groups = readOCGs(importer, dict["/OCGs"])};
   indexInto<&TOCMembership::policy, kPolicies>(dict["/P"], membership);
-  if (dict.Has("/VE")) readVisibilityExpr(import, dict["/VE"], 0, membership.visibility);
-  CPDFOCGroup& group = import.context.doc.layers->Add(Kind::Membership);
+  if (dict.Has("/VE")) readVisibilityExpr(importer, dict["/VE"], 0, membership.visibility);
+  CPDFOCGroup& group = importer.context.doc.layers->Add(Kind::Membership);
   group.membership = std::move(membership);
-  return keep(import, value, group);
+  return keep(importer, value, group);
 }
 
 }  // namespace
@@ -159,46 +159,46 @@ int32_t readOCIntent(const Value& value) {
   return intent;
 }
 
-CPDFOCGroup* readOCG(Import& import, const Value& value) {
-  if (CPDFOCGroup* known = import.map.Find<CPDFOCGroup>(value))
+CPDFOCGroup* readOCG(Import& importer, const Value& value) {
+  if (CPDFOCGroup* known = importer.map.Find<CPDFOCGroup>(value))
     return known->kind == Kind::Group ? known : nullptr;
   if (!value.IsDict() || value.ObjectNumber() == 0) return nullptr;
   const Dict dict = value.AsDict();
-  if (import.Wants2(if2MergeLayers)) {
+  if (importer.Wants2(if2MergeLayers)) {
     if (!dict.Has("/Name")) return nullptr;
-    if (CPDFOCGroup* namesake = findOCGByName(import, dict["/Name"].Text()))
-      return keep(import, value, *namesake);
+    if (CPDFOCGroup* namesake = findOCGByName(importer, dict["/Name"].Text()))
+      return keep(importer, value, *namesake);
   }
-  return keep(import, value, createLayer(import, dict));
+  return keep(importer, value, createLayer(importer, dict));
 }
 
-std::vector<CPDFOCGroup*> readOCGs(Import& import, const Value& value) {
+std::vector<CPDFOCGroup*> readOCGs(Import& importer, const Value& value) {
   std::vector<CPDFOCGroup*> groups;
-  if (CPDFOCGroup* single = readOCG(import, value)) groups.push_back(single);
+  if (CPDFOCGroup* single = readOCG(importer, value)) groups.push_back(single);
   for (const Value& item : value.AsArray()) {
-    if (CPDFOCGroup* group = readOCG(import, item)) groups.push_back(group);
+    if (CPDFOCGroup* group = readOCG(importer, item)) groups.push_back(group);
   }
   return groups;
 }
 
-CPDFOCGroup* readOptionalContent(Import& import, const Value& value) {
+CPDFOCGroup* readOptionalContent(Import& importer, const Value& value) {
   if (!value.IsDict()) return nullptr;
   const Value type = value["/Type"];
   const bool isMembership = type.IsName("/OCMD");
-  if (isMembership || value.ObjectNumber() != 0) readOCProperties(import);
-  if (CPDFOCGroup* known = import.map.Find<CPDFOCGroup>(value)) return known;
-  if (isMembership) return readMembership(import, value);
-  return type.IsName("/OCG") ? readOCG(import, value) : nullptr;
+  if (isMembership || value.ObjectNumber() != 0) readOCProperties(importer);
+  if (CPDFOCGroup* known = importer.map.Find<CPDFOCGroup>(value)) return known;
+  if (isMembership) return readMembership(importer, value);
+  return type.IsName("/OCG") ? readOCG(importer, value) : nullptr;
 }
 
-CPDFOCGroup* readPropertyList(Import& import, const Value& value) {
+CPDFOCGroup* readPropertyList(Import& importer, const Value& value) {
   struct PlaceholderRole {};
-  if (CPDFOCGroup* known = import.map.Find<CPDFOCGroup, PlaceholderRole>(value)) return known;
-  if (CPDFOCGroup* layer = readOptionalContent(import, value)) return layer;
+  if (CPDFOCGroup* known = importer.map.Find<CPDFOCGroup, PlaceholderRole>(value)) return known;
+  if (CPDFOCGroup* layer = readOptionalContent(importer, value)) return layer;
   if (!value) return nullptr;
-  CPDFOCGroup& placeholder = import.context.doc.layers->Add(Kind::Placeholder);
-  if (!value["/Type"].IsName("/OCG")) placeholder.properties = readDataDict(import, value.AsDict());
-  import.map.Set<CPDFOCGroup, PlaceholderRole>(value, &placeholder);
+  CPDFOCGroup& placeholder = importer.context.doc.layers->Add(Kind::Placeholder);
+  if (!value["/Type"].IsName("/OCG")) placeholder.properties = readDataDict(importer, value.AsDict());
+  importer.map.Set<CPDFOCGroup, PlaceholderRole>(value, &placeholder);
   return &placeholder;
 }
 

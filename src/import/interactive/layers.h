@@ -13,18 +13,18 @@
 namespace Vidudi {
 
 // The value of /OC: a layer or a membership. Null for anything else.
-CPDFOCGroup* readOptionalContent(Import& import, const Value& value);
+CPDFOCGroup* readOptionalContent(Import& importer, const Value& value);
 // An entry of /Properties: the same, or else a placeholder with the properties of some marked content.
-CPDFOCGroup* readPropertyList(Import& import, const Value& value);
+CPDFOCGroup* readPropertyList(Import& importer, const Value& value);
 
 // One layer. Null for what is no indirect dictionary.
-CPDFOCGroup* readOCG(Import& import, const Value& value);
+CPDFOCGroup* readOCG(Import& importer, const Value& value);
 // A layer, or an array of layers.
-std::vector<CPDFOCGroup*> readOCGs(Import& import, const Value& value);
+std::vector<CPDFOCGroup*> readOCGs(Import& importer, const Value& value);
 // A name, or an array of names, as TOCGIntent.
 int32_t readOCIntent(const Value& value);
 
 // The catalogue's /OCProperties, unless they have been read. In layer_configs.cpp.
-void readOCProperties(Import& import);
+void readOCProperties(Import& importer);
 
 }  // namespace Vidudi

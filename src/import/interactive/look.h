@@ -13,18 +13,18 @@
 namespace Vidudi {
 
 // Four numbers x, y, x, y in the order in which they are written.
-std::optional<Box> readAnnotRect(const Import& import, const Value& value);
+std::optional<Box> readAnnotRect(const Import& importer, const Value& value);
 // Pairs of x and y.
-std::vector<float> readPoints(const Import& import, const Value& value);
+std::vector<float> readPoints(const Import& importer, const Value& value);
 
 // /Border, and /BS, which goes before it.
-TBorder readBorder(const Import& import, const Dict& annotation);
+TBorder readBorder(const Import& importer, const Dict& annotation);
 // /H; hmNone for anything but the five names.
 int32_t readHighlightMode(const Value& value);
 
 // A form as a template. Null for what is no stream. Throws CDrvException.
-CPDFPage* readAppearance(Import& import, const Value& stream);
+CPDFPage* readAppearance(Import& importer, const Value& stream);
 // An entry of /AP such as "/N". Of several states it is the one that the annotation is in.
-CPDFPage* readAppearance(Import& import, const Dict& annotation, std::string_view key);
+CPDFPage* readAppearance(Import& importer, const Dict& annotation, std::string_view key);
 
 }  // namespace Vidudi

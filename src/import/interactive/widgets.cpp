@@ -16,14 +16,14 @@ namespace {
 constexpr std::string_view kAppearanceKeys[] = {"/N", "/D", "/R"};  // as CPDFField::stateAppearances
 constexpr std::string_view kOff = "/Off";
 
-void readPlace(const Import& import, const Dict& widget, CPDFField& field) {
-  const auto [x1, y1, x2, y2] = readAnnotRect(import, widget["/Rect"]).value_or(Box{});
+void readPlace(const Import& importer, const Dict& widget, CPDFField& field) {
+  const auto [x1, y1, x2, y2] = readAnnotRect(importer, widget["/Rect"]).value_or(Box{});
   field.rect = {std::min(x1, x2), std::min(y1, y2), std::max(x1, x2), std::max(y1, y2)};
 }
 
 // Fields are drawn with dashes and gaps of one length, by default three times the width.
-void readFieldBorder(const Import& import, const Dict& widget, TBorder& border) {
-  border = readBorder(import, widget);
+void readFieldBorder(const Import& importer, const Dict& widget, TBorder& border) {
+  border = readBorder(importer, widget);
   std::vector<float>& dashes = border.dashPattern;
   if (dashes.size() != 1 || std::abs(dashes[0] / 3 - border.width) <= 0.1) dashes.clear();
 }
@@ -60,12 +60,12 @@ constexpr KeyRow<CPDFButton> kButtonKeys[] = {
     {"/TP", into<&CPDFButton::captionPos>},
 };
 
-void readButtonPictures(Import& import, const Dict& widget, const Dict& look, CPDFButton& button) {
+void readButtonPictures(Import& importer, const Dict& widget, const Dict& look, CPDFButton& button) {
   for (size_t i = 0; i < button.stateAppearances.size(); ++i)
-    button.stateAppearances[i].on = readAppearance(import, widget, kAppearanceKeys[i]);
-  button.upImage = readAppearance(import, look["/I"]);
-  button.downImage = readAppearance(import, look["/IX"]);
-  button.rolloverImage = readAppearance(import, look["/RI"]);
+    button.stateAppearances[i].on = readAppearance(importer, widget, kAppearanceKeys[i]);
+  button.upImage = readAppearance(importer, look["/I"]);
+  button.downImage = readAppearance(importer, look["/IX"]);
+  button.rolloverImage = readAppearance(importer, look["/RI"]);
 }
 
 // Check boxes and radio buttons.
@@ -92,33 +92,33 @@ void readBoxState(const Dict& widget, const Dict& look, const Value& value, CPDF
   if (const std::string mark = look["/CA"].AnsiText().toAnsi(); !mark.empty()) box.checkBoxChar = mark[0];
 }
 
-void readBoxPictures(Import& import, const Dict& widget, CPDFField& box) {
+void readBoxPictures(Import& importer, const Dict& widget, CPDFField& box) {
   for (size_t i = 0; i < box.stateAppearances.size(); ++i) {
     const Dict states = widget["/AP"][kAppearanceKeys[i]].AsDict();
     TStateAppearance& pictures = box.stateAppearances[i];
     if (states.IsStream()) {
-      (box.checked ? pictures.on : pictures.off) = readAppearance(import, states.Self());
+      (box.checked ? pictures.on : pictures.off) = readAppearance(importer, states.Self());
       continue;
     }
     for (const auto& [name, picture] : states) {
-      if (name == kOff) pictures.off = readAppearance(import, picture);
-      if (nameOfToken(name).text() == box.expValue.text()) pictures.on = readAppearance(import, picture);
+      if (name == kOff) pictures.off = readAppearance(importer, picture);
+      if (nameOfToken(name).text() == box.expValue.text()) pictures.on = readAppearance(importer, picture);
     }
   }
 }
 
-void readPictures(Import& import, const Dict& widget, const Dict& look, CPDFField& field) {
+void readPictures(Import& importer, const Dict& widget, const Dict& look, CPDFField& field) {
   if (field.fieldType == ftButton)
-    return readButtonPictures(import, widget, look, static_cast<CPDFButton&>(field));
-  if (field.fieldType == ftCheckBox) return readBoxPictures(import, widget, field);
-  field.appearance = readAppearance(import, widget, "/N");
+    return readButtonPictures(importer, widget, look, static_cast<CPDFButton&>(field));
+  if (field.fieldType == ftCheckBox) return readBoxPictures(importer, widget, field);
+  field.appearance = readAppearance(importer, widget, "/N");
 }
 
 }  // namespace
 
-void readWidgetLook(Import& import, const Dict& widget, const Value& value, CPDFField& field) {
-  readPlace(import, widget, field);
-  readFieldBorder(import, widget, field.border);
+void readWidgetLook(Import& importer, const Dict& widget, const Value& value, CPDFField& field) {
+  readPlace(importer, widget, field);
+  readFieldBorder(importer, widget, field.border);
   field.statesBorder = widget.Has("/BS") || widget.Has("/Border");
   field.annotFlags = widget["/F"].Int().value_or(0);
   field.highlightMode = readHighlightMode(widget["/H"]);
@@ -131,7 +131,7 @@ void readWidgetLook(Import& import, const Dict& widget, const Value& value, CPDF
   look["/R"].Get(field.rotate);
   if (field.fieldType == ftButton) readKeys(look, static_cast<CPDFButton&>(field), kButtonKeys);
   if (field.fieldType == ftCheckBox) readBoxState(widget, look, value, field);
-  reportFailure(import, [&] { readPictures(import, widget, look, field); });
+  reportFailure(importer, [&] { readPictures(importer, widget, look, field); });
 }
 
 }  // namespace Vidudi

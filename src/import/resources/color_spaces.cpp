@@ -35,16 +35,16 @@ OwnedSpace makeDeviceSpace(int32_t kind) {
   return std::make_unique<CCMYKColorSpace>();
 }
 
-IPDFColorSpace* deviceSpace(Import& import, int32_t kind) {
-  return &import.context.doc.resources->DeviceSpace(kind);
+IPDFColorSpace* deviceSpace(Import& importer, int32_t kind) {
+  return &importer.context.doc.resources->DeviceSpace(kind);
 }
 
-IPDFColorSpace* addSpace(Import& import, OwnedSpace space) {
-  return import.context.doc.colorSpaces.emplace_back(std::move(space)).get();
+IPDFColorSpace* addSpace(Import& importer, OwnedSpace space) {
+  return importer.context.doc.colorSpaces.emplace_back(std::move(space)).get();
 }
 
-void readBase(Import& import, const Value& value, IPDFColorSpace& space) {
-  IPDFColorSpace* base = readColorSpace(import, value);
+void readBase(Import& importer, const Value& value, IPDFColorSpace& space) {
+  IPDFColorSpace* base = readColorSpace(importer, value);
   require(base->GetKind() != esPattern, kInvalidColorSpace);
   throwIfFailed(space.SetBase(base));
 }
@@ -92,8 +92,8 @@ OwnedSpace readLab(const Value& dict) {
 }
 
 // The profile is all there is to such a space: those that name the same stream are one.
-IPDFColorSpace* readICCBased(Import& import, const Value& profile) {
-  MapSlot<IPDFColorSpace, CICCBasedColorSpace> slot(import, profile, kInvalidColorSpace);
+IPDFColorSpace* readICCBased(Import& importer, const Value& profile) {
+  MapSlot<IPDFColorSpace, CICCBasedColorSpace> slot(importer, profile, kInvalidColorSpace);
   if (slot.Known()) return slot.Known();
   require(!slot.IsCycle(), kInvalidColorSpace);
   const Dict dict = requireDict(profile, kObjectNumberTooLarge);
@@ -102,9 +102,9 @@ IPDFColorSpace* readICCBased(Import& import, const Value& profile) {
   const size_t count = space->components = static_cast<size_t>(readCount(dict["/N"], kInvalidColorSpace));
   require(count == 1 || count == 3 || count == 4, kInvalidColorSpace);
   if (dict.Has("/Alternate")) {
-    readBase(import, dict["/Alternate"], *space);
+    readBase(importer, dict["/Alternate"], *space);
   } else {
-    space->SetBase(deviceSpace(import, DeviceSpaceFor(count).GetKind()));
+    space->SetBase(deviceSpace(importer, DeviceSpaceFor(count).GetKind()));
   }
   if (dict["/Range"].Get(space->range)) {
     require(space->range.size() >= 2 * count, kInvalidColorSpace);
@@ -112,15 +112,15 @@ IPDFColorSpace* readICCBased(Import& import, const Value& profile) {
   }
   space->profile.AttachBuffer(decodeStream(dict));
   require(space->profile.GetMemSize() > 0, kInvalidColorSpace);
-  space->metadata = readMetadata(import, dict["/Metadata"]);
-  return slot.Keep(addSpace(import, std::move(space)));
+  space->metadata = readMetadata(importer, dict["/Metadata"]);
+  return slot.Keep(addSpace(importer, std::move(space)));
 }
 
 // Spaces that are built on others.
 
-OwnedSpace readPatternColorSpace(Import& import, const Array& operands) {
+OwnedSpace readPatternColorSpace(Import& importer, const Array& operands) {
   auto space = std::make_unique<CPatternColorSpace>();
-  if (operands[1]) readBase(import, operands[1], *space);
+  if (operands[1]) readBase(importer, operands[1], *space);
   return space;
 }
 
@@ -130,10 +130,10 @@ DEDIRO::Bytes readLookup(const Value& table) {
   return DEDIRO::Bytes({reinterpret_cast<const uint8_t*>(colors.data()), colors.size()});
 }
 
-OwnedSpace readIndexed(Import& import, const Array& operands) {
+OwnedSpace readIndexed(Import& importer, const Array& operands) {
   constexpr int32_t kHighestIndex = 255;
   auto space = std::make_unique<CIndexedColorSpace>();
-  readBase(import, operands[1], *space);
+  readBase(importer, operands[1], *space);
   requireObject(operands[2]);
   const int32_t highest = readCount(operands[2], kInvalidColorSpace);
   DEDIRO::Bytes table = readLookup(operands[3]);
@@ -144,25 +144,25 @@ OwnedSpace readIndexed(Import& import, const Array& operands) {
   return space;
 }
 
-void readInks(Import& import, const Array& operands, CInkColorSpace& space) {
-  readBase(import, operands[2], space);
-  space.tintTransform = readFunction(import, operands[3]);
+void readInks(Import& importer, const Array& operands, CInkColorSpace& space) {
+  readBase(importer, operands[2], space);
+  space.tintTransform = readFunction(importer, operands[3]);
 }
 
-OwnedSpace readSeparation(Import& import, const Array& operands) {
+OwnedSpace readSeparation(Import& importer, const Array& operands) {
   auto space = std::make_unique<CSeparationColorSpace>();
   readRequired(operands[1], space->colorant, kObjectNumberTooLarge);
-  readInks(import, operands, *space);
+  readInks(importer, operands, *space);
   return space;
 }
 
-CDeviceNOptions::TProcessColorants readProcessDict(Import& import, const Value& value) {
+CDeviceNOptions::TProcessColorants readProcessDict(Import& importer, const Value& value) {
   const Dict dict = requireDict(value, kInvalidColorSpace);
   require(dict["/Components"].IsArray(), kInvalidColorSpace);
-  return {readColorSpace(import, dict["/ColorSpace"]), readColorantNames(dict["/Components"])};
+  return {readColorSpace(importer, dict["/ColorSpace"]), readColorantNames(dict["/Components"])};
 }
 
-CDeviceNOptions::TMixingHints readMixingHints(Import& import, const Value& value) {
+CDeviceNOptions::TMixingHints readMixingHints(Import& importer, const Value& value) {
   const Dict dict = requireDict(value, kInvalidColorSpace);
   CDeviceNOptions::TMixingHints hints;
   for (const auto& [ink, solidity] : dict["/Solidities"].AsDict()) {
@@ -170,27 +170,27 @@ CDeviceNOptions::TMixingHints readMixingHints(Import& import, const Value& value
   }
   if (dict.Has("/PrintingOrder")) hints.printingOrder = readColorantNames(dict["/PrintingOrder"]);
   for (const auto& [ink, gain] : dict["/DotGain"].AsDict()) {
-    hints.dotGain.push_back({nameOfToken(ink), gain.IsDict() ? readFunction(import, gain) : nullptr});
+    hints.dotGain.push_back({nameOfToken(ink), gain.IsDict() ? readFunction(importer, gain) : nullptr});
   }
   return hints;
 }
 
-std::vector<CDeviceNOptions::TColorantEntry> readDeviceNColorants(Import& import, const Value& value) {
+std::vector<CDeviceNOptions::TColorantEntry> readDeviceNColorants(Import& importer, const Value& value) {
   // As an object of its own it can lead back to itself through spaces that are none.
   using Colorants = std::vector<CDeviceNOptions::TColorantEntry>;
-  MapSlot<Colorants> slot(import, value, kInvalidColorSpace);
+  MapSlot<Colorants> slot(importer, value, kInvalidColorSpace);
   if (slot.Known()) return *slot.Known();
   require(!slot.IsCycle(), kInvalidColorSpace);
   Colorants colorants;
   for (const auto& [ink, space] : requireDict(value, kInvalidColorSpace)) {
-    if (space) colorants.push_back({nameOfToken(ink), readColorSpace(import, space)});
+    if (space) colorants.push_back({nameOfToken(ink), readColorSpace(importer, space)});
   }
-  if (value.ObjectNumber() != 0) slot.Keep(import.context.doc.Create<Colorants>(colorants));
+  if (value.ObjectNumber() != 0) slot.Keep(importer.context.doc.Create<Colorants>(colorants));
   return colorants;
 }
 
-void readDeviceNAttrs(Import& import, const Value& value, CDeviceNColorSpace& space) {
-  MapSlot<CDeviceNColorSpace, CDeviceNOptions> slot(import, value, kInvalidColorSpace);
+void readDeviceNAttrs(Import& importer, const Value& value, CDeviceNColorSpace& space) {
+  MapSlot<CDeviceNColorSpace, CDeviceNOptions> slot(importer, value, kInvalidColorSpace);
   require(!slot.IsCycle(), kInvalidColorSpace);
   const Dict dict = requireDict(value, kInvalidColorSpace);
   if (dict["/Subtype"].IsName("/NChannel")) {
@@ -198,46 +198,46 @@ void readDeviceNAttrs(Import& import, const Value& value, CDeviceNColorSpace& sp
     space.MakeAttributes();
   }
   if (dict.Has("/Colorants"))
-    space.MakeAttributes().colorants = readDeviceNColorants(import, dict["/Colorants"]);
-  if (dict.Has("/Process")) space.MakeAttributes().process = readProcessDict(import, dict["/Process"]);
+    space.MakeAttributes().colorants = readDeviceNColorants(importer, dict["/Colorants"]);
+  if (dict.Has("/Process")) space.MakeAttributes().process = readProcessDict(importer, dict["/Process"]);
   if (dict.Has("/MixingHints"))
-    space.MakeAttributes().mixingHints = readMixingHints(import, dict["/MixingHints"]);
+    space.MakeAttributes().mixingHints = readMixingHints(importer, dict["/MixingHints"]);
 }
 
-OwnedSpace readDeviceN(Import& import, const Array& operands) {
+OwnedSpace readDeviceN(Import& importer, const Array& operands) {
   auto space = std::make_unique<CDeviceNColorSpace>();
   space->colorants = readColorantNames(operands[1]);
   require(!space->colorants.empty(), kInvalidColorSpace);
   require(space->colorants.size() <= kMaxColorants, kTooManyColorants);
-  readInks(import, operands, *space);
-  if (operands[4]) readDeviceNAttrs(import, operands[4], *space);
+  readInks(importer, operands, *space);
+  if (operands[4]) readDeviceNAttrs(importer, operands[4], *space);
   return space;
 }
 
-IPDFColorSpace* readFamily(Import& import, int32_t family, const Array& operands) {
+IPDFColorSpace* readFamily(Import& importer, int32_t family, const Array& operands) {
   switch (family) {
     case esDeviceRGB:
     case esDeviceCMYK:
     case esDeviceGray:
-      return deviceSpace(import, family);
+      return deviceSpace(importer, family);
     case kCalCMYK:
-      return deviceSpace(import, esDeviceCMYK);
+      return deviceSpace(importer, esDeviceCMYK);
     case esCalGray:
-      return addSpace(import, readCalGray(operands[1]));
+      return addSpace(importer, readCalGray(operands[1]));
     case esCalRGB:
-      return addSpace(import, readCalRGB(operands[1]));
+      return addSpace(importer, readCalRGB(operands[1]));
     case esLab:
-      return addSpace(import, readLab(operands[1]));
+      return addSpace(importer, readLab(operands[1]));
     case esICCBased:
-      return readICCBased(import, operands[1]);
+      return readICCBased(importer, operands[1]);
     case esPattern:
-      return addSpace(import, readPatternColorSpace(import, operands));
+      return addSpace(importer, readPatternColorSpace(importer, operands));
     case esIndexed:
-      return addSpace(import, readIndexed(import, operands));
+      return addSpace(importer, readIndexed(importer, operands));
     case esSeparation:
-      return addSpace(import, readSeparation(import, operands));
+      return addSpace(importer, readSeparation(importer, operands));
     case esDeviceN:
-      return addSpace(import, readDeviceN(import, operands));
+      return addSpace(importer, readDeviceN(importer, operands));
     default:
       throw DEDIRO::CDrvException(kInvalidColorSpace);
   }
@@ -245,22 +245,22 @@ IPDFColorSpace* readFamily(Import& import, int32_t family, const Array& operands
 
 }  // namespace
 
-IPDFColorSpace* readColorSpace(Import& import, const Value& value) {
-  MapSlot<IPDFColorSpace> slot(import, value, kInvalidColorSpace);
+IPDFColorSpace* readColorSpace(Import& importer, const Value& value) {
+  MapSlot<IPDFColorSpace> slot(importer, value, kInvalidColorSpace);
   if (slot.Known()) return slot.Known();
   require(!slot.IsCycle(), kInvalidColorSpace);
   requireObject(value);
   const Array operands = value.AsArray();
   const Value family = value.IsArray() ? operands[0] : value;
-  if (family.IsArray()) return slot.Keep(readColorSpace(import, family));  // one pair of brackets too many
-  return slot.Keep(readFamily(import, family.NameIndex(kFamilies), operands));
+  if (family.IsArray()) return slot.Keep(readColorSpace(importer, family));  // one pair of brackets too many
+  return slot.Keep(readFamily(importer, family.NameIndex(kFamilies), operands));
 }
 
-IPDFColorSpace* readColorSpaceResource(Import& import, const Value& value) {
-  IPDFColorSpace* space = readColorSpace(import, value);
+IPDFColorSpace* readColorSpaceResource(Import& importer, const Value& value) {
+  IPDFColorSpace* space = readColorSpace(importer, value);
   if (!space->IsDevice()) return space;
-  MapSlot<IPDFColorSpace, CDeviceColorSpace> slot(import, value);
-  return slot.Known() ? slot.Known() : slot.Keep(addSpace(import, makeDeviceSpace(space->GetKind())));
+  MapSlot<IPDFColorSpace, CDeviceColorSpace> slot(importer, value);
+  return slot.Known() ? slot.Known() : slot.Keep(addSpace(importer, makeDeviceSpace(space->GetKind())));
 }
 
 std::vector<TPDFName> readColorantNames(const Value& value) {

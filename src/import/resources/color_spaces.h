@@ -11,9 +11,9 @@
 namespace Vidudi {
 
 // Never null. The device spaces are shared and have no handle.
-IPDFColorSpace* readColorSpace(Import& import, const Value& value);
+IPDFColorSpace* readColorSpace(Import& importer, const Value& value);
 // For an entry of /ColorSpace, where a device space is an object like the others.
-IPDFColorSpace* readColorSpaceResource(Import& import, const Value& value);
+IPDFColorSpace* readColorSpaceResource(Import& importer, const Value& value);
 
 // A name, or an array of names.
 std::vector<TPDFName> readColorantNames(const Value& value);

@@ -71,11 +71,11 @@ void setFileType(CPDFFontFile& file, FontFileKind key, const Value& subtype, EFo
 }
 
 // Null for an empty one.
-CPDFFontFile* readFontFile(Import& import, const Value& value, FontFileKind key, EFontType type) {
-  MapSlot<CPDFFontFile> slot(import, value);
+CPDFFontFile* readFontFile(Import& importer, const Value& value, FontFileKind key, EFontType type) {
+  MapSlot<CPDFFontFile> slot(importer, value);
   if (slot.Known()) return slot.Known();
   const Dict dict = requireDict(value, kBadFontDictionary);
-  auto& file = import.context.doc.Create<CPDFFontFile>();
+  auto& file = importer.context.doc.Create<CPDFFontFile>();
   setFileType(file, key, dict["/Subtype"], type);
   readOptional(dict["/Length1"], file.lengths[0], kBadFontDictionary);
   readOptional(dict["/Length2"], file.lengths[1], kBadFontDictionary);
@@ -83,11 +83,11 @@ CPDFFontFile* readFontFile(Import& import, const Value& value, FontFileKind key,
   file.AttachBuffer(decodeStream(dict));
   if (file.GetMemSize() == 0) return nullptr;
   if (file.kind == FontFileKind::FontFile2) file.lengths[0] = static_cast<uint32_t>(file.GetMemSize());
-  file.metadata = readMetadata(import, dict["/Metadata"]);
+  file.metadata = readMetadata(importer, dict["/Metadata"]);
   return slot.Keep(file);
 }
 
-CPDFFontFile* readProgram(Import& import, const Dict& descriptor, EFontType type) {
+CPDFFontFile* readProgram(Import& importer, const Dict& descriptor, EFontType type) {
   static constexpr std::pair<std::string_view, FontFileKind> kKeys[] = {
       {"/FontFile", FontFileKind::FontFile},
       {"/FontFile2", FontFileKind::FontFile2},
@@ -96,7 +96,7 @@ CPDFFontFile* readProgram(Import& import, const Dict& descriptor, EFontType type
   for (const auto& [key, kind] : kKeys) {
     const Value value = descriptor[key];
     if (!value || value.ObjectNumber() == 0) continue;
-    if (CPDFFontFile* file = readFontFile(import, value, kind, type)) program = file;
+    if (CPDFFontFile* file = readFontFile(importer, value, kind, type)) program = file;
   }
   return program;
 }
@@ -210,25 +210,25 @@ CIDMetrics<Metrics> readCIDMetrics(const Value& value) {
 
 }  // namespace
 
-CPDFFontDescriptor* readFontDescriptor(Import& import, const Value& value, EFontType type) {
+CPDFFontDescriptor* readFontDescriptor(Import& importer, const Value& value, EFontType type) {
   requireObject(value);
   if (!value) return nullptr;
-  MapSlot<CPDFFontDescriptor> slot(import, value);
+  MapSlot<CPDFFontDescriptor> slot(importer, value);
   if (slot.Known()) return slot.Known();
   const Dict dict = value.AsDict();
-  auto& descriptor = import.context.doc.Create<CPDFFontDescriptor>();
+  auto& descriptor = importer.context.doc.Create<CPDFFontDescriptor>();
   readKeys(dict, descriptor, kDescriptorKeys);
   descriptor.isOfType3 = type == ftType3;
   if (!descriptor.isOfType3 && dict.Has("/FontBBox")) repairBox(descriptor.fontBBox);
-  descriptor.cidSet = readPlainStream(import, dict["/CIDSet"]);
-  descriptor.fontFile = readProgram(import, dict, type);
+  descriptor.cidSet = readPlainStream(importer, dict["/CIDSet"]);
+  descriptor.fontFile = readProgram(importer, dict, type);
   return slot.Keep(descriptor);
 }
 
-CPDFEncoding* readEncoding(Import& import, const Value& value) {
+CPDFEncoding* readEncoding(Import& importer, const Value& value) {
   requireObject(value);
   if (!value) return nullptr;
-  MapSlot<CPDFEncoding> slot(import, value);
+  MapSlot<CPDFEncoding> slot(importer, value);
   if (slot.Known()) return slot.Known();
   require(value.IsName() || value.IsDict(), kBadFontDictionary);
   auto encoding =
@@ -236,18 +236,18 @@ CPDFEncoding* readEncoding(Import& import, const Value& value) {
   readDifferences(value["/Differences"], *encoding);
   std::string key = keyOf(*encoding);
   if (key.empty()) return nullptr;
-  auto& known = import.context.doc.importedFonts->encodings;
+  auto& known = importer.context.doc.importedFonts->encodings;
   return slot.Keep(*known.try_emplace(std::move(key), std::move(encoding)).first->second);
 }
 
-CPDFStreamObj* readPlainStream(Import& import, const Value& value) {
+CPDFStreamObj* readPlainStream(Import& importer, const Value& value) {
   struct PlainRole {};
-  MapSlot<CPDFStreamObj, PlainRole> slot(import, value);
+  MapSlot<CPDFStreamObj, PlainRole> slot(importer, value);
   if (slot.Known()) return slot.Known();
   const Dict dict = value.AsDict();
   if (!dict.IsStream()) return nullptr;
   DEDIRO::Bytes data = decodeStream(dict);
-  auto& stream = import.context.doc.Create<CPDFStreamObj>();
+  auto& stream = importer.context.doc.Create<CPDFStreamObj>();
   stream.AttachBuffer(std::move(data));
   return slot.Keep(stream);
 }
@@ -266,13 +266,13 @@ TCIDSystemInfo readCIDSystemInfo(const Value& value) {
   return info;
 }
 
-TCMapRef readCMap(Import& import, const Value& value) {
+TCMapRef readCMap(Import& importer, const Value& value) {
   if (value.IsName()) return {.name = value.Name()};
-  MapSlot<CPDFCMap> slot(import, value, kBadFontDictionary);
+  MapSlot<CPDFCMap> slot(importer, value, kBadFontDictionary);
   if (slot.Known() || slot.IsCycle()) return {.cmap = slot.Known()};
   const Dict dict = value.AsDict();
   require(dict.IsStream(), kBadFontDictionary);
-  auto& cmap = import.context.doc.Create<CPDFCMap>();
+  auto& cmap = importer.context.doc.Create<CPDFCMap>();
   readRequired(dict["/CMapName"], cmap.cmapName, kBadFontDictionary);
   const TCIDSystemInfo info = readCIDSystemInfo(dict["/CIDSystemInfo"]);
   cmap.registry.AssignAnsi(info.registry, true);
@@ -281,7 +281,7 @@ TCMapRef readCMap(Import& import, const Value& value) {
   dict["/WMode"].Get(cmap.wmode);
   cmap.AttachBuffer(decodeStream(dict));
   if (dict.Has("/UseCMap")) {
-    TCMapRef base = readCMap(import, dict["/UseCMap"]);
+    TCMapRef base = readCMap(importer, dict["/UseCMap"]);
     cmap.useCMap = base.cmap;
     cmap.useCMapName = std::move(base.name);
   }

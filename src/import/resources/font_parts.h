@@ -9,16 +9,16 @@
 namespace Vidudi {
 
 // Null when the value is absent. The type is that of the font, ftType0 for its descendant.
-CPDFFontDescriptor* readFontDescriptor(Import& import, const Value& value, EFontType type);
+CPDFFontDescriptor* readFontDescriptor(Import& importer, const Value& value, EFontType type);
 
 // Null when the value is absent or says nothing. Equal encodings of a document are one object.
-CPDFEncoding* readEncoding(Import& import, const Value& value);
+CPDFEncoding* readEncoding(Import& importer, const Value& value);
 
 // A stream that is written again with its data alone: a ToUnicode CMap, a glyph. Null for what is no stream.
-CPDFStreamObj* readPlainStream(Import& import, const Value& value);
+CPDFStreamObj* readPlainStream(Import& importer, const Value& value);
 
 TCIDSystemInfo readCIDSystemInfo(const Value& value);
-TCMapRef readCMap(Import& import, const Value& value);
+TCMapRef readCMap(Import& importer, const Value& value);
 
 // /W and /W2; without runs when the value is absent.
 CIDWidths readCIDWidths(const Value& value);

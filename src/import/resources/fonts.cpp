@@ -27,8 +27,8 @@ constexpr int32_t kLastCode = 255;
 // One odd font in an input does not end the document.
 constexpr int32_t kUnknownFont = withType(E_FILE_ERROR, kUnknownFontFormat);
 
-bool isNormalising(const Import& import) {
-  return import.Wants(ifPrepareForPDFA) || import.Wants2(if2Normalize);
+bool isNormalising(const Import& importer) {
+  return importer.Wants(ifPrepareForPDFA) || importer.Wants2(if2Normalize);
 }
 bool isSymbolic(const TImportedFontRecord& record) {
   return record.descriptor && (record.descriptor->flags & kFontSymbolic);
@@ -50,16 +50,16 @@ void readWidths(const Dict& dict, TImportedFontRecord& record) {
   record.widths.shrink_to_fit();
 }
 
-TImportedFontRecord readRecord(Import& import, const Dict& dict, EFontType type) {
+TImportedFontRecord readRecord(Import& importer, const Dict& dict, EFontType type) {
   TImportedFontRecord record;
   record.type = type;
   dict["/BaseFont"].Get(record.baseFont);
   dict["/Name"].Get(record.name);
-  record.encoding = readEncoding(import, dict["/Encoding"]);
-  record.descriptor = readFontDescriptor(import, dict["/FontDescriptor"], type);
+  record.encoding = readEncoding(importer, dict["/Encoding"]);
+  record.descriptor = readFontDescriptor(importer, dict["/FontDescriptor"], type);
   const Value toUnicode = dict["/ToUnicode"];
   require(!toUnicode || toUnicode.ObjectNumber() != 0, kBadFontDictionary);
-  record.toUnicode = readPlainStream(import, toUnicode);
+  record.toUnicode = readPlainStream(importer, toUnicode);
   readWidths(dict, record);
   return record;
 }
@@ -76,10 +76,10 @@ void probeProgram(TImportedFontRecord& record) {
 
 // PDF/A wants a TrueType font either symbolic or with an encoding. Without a program the flag stays: it tells
 // a stand-in that the codes are those of the standard encoding.
-void settleTrueTypeEncoding(const Import& import, TImportedFontRecord& record) {
+void settleTrueTypeEncoding(const Import& importer, TImportedFontRecord& record) {
   if (record.type != ftTrueType || !record.descriptor) return;
   uint32_t& flags = record.descriptor->flags;
-  if (isNormalising(import) && isSymbolic(record)) {
+  if (isNormalising(importer) && isSymbolic(record)) {
     record.encoding = nullptr;
   } else if (!record.encoding && (flags & kFontNonsymbolic) && record.descriptor->fontFile) {
     flags = (flags & ~kFontNonsymbolic) | kFontSymbolic;
@@ -92,12 +92,12 @@ struct SimpleFonts {
   std::map<Entries, CPDFAnsiFontBase*> first;
 };
 
-IFont& createSimpleFont(Import& import, TImportedFontRecord record) {
-  FontList& fonts = import.context.doc.fonts;
-  if (IFont* known = findStandardFont(import.context, record)) return *known;
-  if (IFont* known = findHostFont(import.context, record)) return *known;
+IFont& createSimpleFont(Import& importer, TImportedFontRecord record) {
+  FontList& fonts = importer.context.doc.fonts;
+  if (IFont* known = findStandardFont(importer.context, record)) return *known;
+  if (IFont* known = findHostFont(importer.context, record)) return *known;
   CPDFAnsiFontBase*& first =
-      import.State<SimpleFonts>()
+      importer.State<SimpleFonts>()
           .first[{record.descriptor, record.type, record.encoding, record.toUnicode, record.baseFont.text()}];
   const bool canMerge = first && record.descriptor && !record.widths.empty() && !first->IsLoaded();
   if (canMerge && first->SetWidthsRange(record.firstChar, record.widths)) return *first;
@@ -117,25 +117,25 @@ IFont& createSimpleFormFont(FontList& fonts, TImportedFontRecord record) {
       std::make_unique<CPDFStdFont>(fonts.nextHandle(), index, GetStdFontInfo(index).style, cpPDFDocEnc));
 }
 
-IFont& readSimpleFont(Import& import, const Dict& dict, EFontType type, FontList& fonts) {
-  TImportedFontRecord record = readRecord(import, dict, type);
+IFont& readSimpleFont(Import& importer, const Dict& dict, EFontType type, FontList& fonts) {
+  TImportedFontRecord record = readRecord(importer, dict, type);
   if (dict["/Subtype"].IsName("/")) probeProgram(record);
   require(record.baseFont.text().size() > 1, kBadFontDictionary);
   const bool hasMetrics = record.descriptor && !record.widths.empty();
   require(hasMetrics || FindStdFontIndexByName(record.baseFont) >= 0, kBadFontDictionary);
-  settleTrueTypeEncoding(import, record);
-  return &fonts == &import.context.doc.fonts ? createSimpleFont(import, std::move(record))
-                                             : createSimpleFormFont(fonts, std::move(record));
+  settleTrueTypeEncoding(importer, record);
+  return &fonts == &importer.context.doc.fonts ? createSimpleFont(importer, std::move(record))
+                                               : createSimpleFormFont(fonts, std::move(record));
 }
 
 // Type 3 fonts.
 
-std::vector<TGlyphProcedure> readCharProcs(Import& import, const Value& value) {
+std::vector<TGlyphProcedure> readCharProcs(Import& importer, const Value& value) {
   require(!value.IsMissingObject() && (!value || value.IsDict()), kBadFontDictionary);
   std::vector<TGlyphProcedure> procedures;
   for (const auto& [name, glyph] : value.AsDict()) {
     if (!glyph) continue;
-    CPDFStreamObj* content = readPlainStream(import, glyph);
+    CPDFStreamObj* content = readPlainStream(importer, glyph);
     require(content, kBadFontDictionary);
     procedures.push_back({nameOfToken(name), content});
   }
@@ -143,32 +143,32 @@ std::vector<TGlyphProcedure> readCharProcs(Import& import, const Value& value) {
 }
 
 // Its resources are left to the caller.
-IFont& readType3Font(Import& import, const Dict& dict, FontList& fonts) {
-  TImportedFontRecord record = readRecord(import, dict, ftType3);
-  if (isNormalising(import) && isSymbolic(record) && record.encoding && record.encoding->IsObject()) {
-    auto& withoutBase = import.context.doc.Create<CPDFEncoding>();
+IFont& readType3Font(Import& importer, const Dict& dict, FontList& fonts) {
+  TImportedFontRecord record = readRecord(importer, dict, ftType3);
+  if (isNormalising(importer) && isSymbolic(record) && record.encoding && record.encoding->IsObject()) {
+    auto& withoutBase = importer.context.doc.Create<CPDFEncoding>();
     withoutBase.differences = record.encoding->differences;
     record.encoding = &withoutBase;
   }
   Type3Glyphs glyphs;
   readOptional(dict["/FontBBox"], glyphs.fontBBox, kBadFontDictionary);
   readOptional(dict["/FontMatrix"], glyphs.fontMatrix, kBadFontDictionary);
-  glyphs.procedures = readCharProcs(import, dict["/CharProcs"]);
+  glyphs.procedures = readCharProcs(importer, dict["/CharProcs"]);
   return fonts.Add(std::make_unique<CPDFType3>(fonts.nextHandle(), std::move(record), std::move(glyphs)));
 }
 
-void readType3Resources(Import& import, const Value& value, IFont& font) {
+void readType3Resources(Import& importer, const Value& value, IFont& font) {
   if (font.GetFontType() != ftType3) return;
   auto& type3 = static_cast<CPDFType3&>(font);
   const Value resources = value["/Resources"];
   type3.hasResources = static_cast<bool>(resources);
-  readResources(import, resources, type3);
+  readResources(importer, resources, type3);
 }
 
 // Type 0 fonts.
 
-CPDFCIDFontBase* readCIDFont(Import& import, const Value& value) {
-  MapSlot<CPDFCIDFontBase> slot(import, value);
+CPDFCIDFontBase* readCIDFont(Import& importer, const Value& value) {
+  MapSlot<CPDFCIDFontBase> slot(importer, value);
   if (slot.Known()) return slot.Known();
   require(value.IsDict(), kBadFontDictionary);
   const Dict dict = value.AsDict();
@@ -177,42 +177,42 @@ CPDFCIDFontBase* readCIDFont(Import& import, const Value& value) {
   require(record.isTrueType || dict["/Subtype"].IsName("/CIDFontType0"), kUnknownFont);
   dict["/BaseFont"].Get(record.baseFont);
   if (dict.Has("/CIDSystemInfo")) record.systemInfo = readCIDSystemInfo(dict["/CIDSystemInfo"]);
-  record.cidToGIDMap = readPlainStream(import, dict["/CIDToGIDMap"]);
+  record.cidToGIDMap = readPlainStream(importer, dict["/CIDToGIDMap"]);
   dict["/DW"].Get(record.defaultWidth);
   readOptional(dict["/DW2"], record.defaultVertical, kObjectNumberTooLarge);
   record.widths = readCIDWidths(dict["/W"]);
   record.verticalMetrics = readCIDVerticalMetrics(dict["/W2"]);
-  record.descriptor = readFontDescriptor(import, dict["/FontDescriptor"], ftType0);
+  record.descriptor = readFontDescriptor(importer, dict["/FontDescriptor"], ftType0);
   require(record.descriptor, kBadFontDictionary);
   const CPDFFontFile* program = record.descriptor->fontFile;
   require(record.isTrueType || !program || program->subtype != ffsNoSubtype, kUnknownFont);
-  return slot.Keep(import.context.doc.Create<CPDFCIDFontBase>(std::move(record)));
+  return slot.Keep(importer.context.doc.Create<CPDFCIDFontBase>(std::move(record)));
 }
 
-IFont& readType0Font(Import& import, const Dict& dict, FontList& fonts) {
+IFont& readType0Font(Import& importer, const Dict& dict, FontList& fonts) {
   TType0Record record;
   dict["/BaseFont"].Get(record.baseFont);
   require(record.baseFont.text().size() > 1, kBadFontDictionary);
-  record.descendant = readCIDFont(import, dict["/DescendantFonts"].AsArray()[0]);
-  record.encoding = readCMap(import, dict["/Encoding"]);
+  record.descendant = readCIDFont(importer, dict["/DescendantFonts"].AsArray()[0]);
+  record.encoding = readCMap(importer, dict["/Encoding"]);
   const Value toUnicode = dict["/ToUnicode"];
-  record.toUnicode = readPlainStream(import, toUnicode);
+  record.toUnicode = readPlainStream(importer, toUnicode);
   record.isIdentityToUnicode = toUnicode.IsName("/Identity-H") || toUnicode.IsName("/Identity-V");
-  const DRV_FONT::CMapCatalogue& cmaps = import.context.fonts.hostFonts.cmaps;
+  const DRV_FONT::CMapCatalogue& cmaps = importer.context.fonts.hostFonts.cmaps;
   return fonts.Add(std::make_unique<CPDFType0>(fonts.nextHandle(), std::move(record), cmaps));
 }
 
 // All fonts.
 
-IFont* readBySubtype(Import& import, const Value& value, FontList& fonts) {
+IFont* readBySubtype(Import& importer, const Value& value, FontList& fonts) {
   const Dict dict = requireDict(value, kBadFontDictionary);
   const Value subtype = dict["/Subtype"];
   if (!subtype) return nullptr;
   const int32_t type = subtype.IsName("/") ? ftType1 : subtype.NameIndex(kSubtypes);
   require(type >= 0, kUnknownFont);
-  if (type == ftType0) return &readType0Font(import, dict, fonts);
-  if (type == ftType3) return &readType3Font(import, dict, fonts);
-  return &readSimpleFont(import, dict, static_cast<EFontType>(type), fonts);
+  if (type == ftType0) return &readType0Font(importer, dict, fonts);
+  if (type == ftType3) return &readType3Font(importer, dict, fonts);
+  return &readSimpleFont(importer, dict, static_cast<EFontType>(type), fonts);
 }
 
 // The fonts of a form.
@@ -230,38 +230,38 @@ bool isSameStandardFont(const IFont& font, const Value& value) {
          font.GetFontIndex() == FindStdFontIndexByName(value["/BaseFont"].Name());
 }
 
-IFont* readFormFont(Import& import, std::string_view name, const Value& value) {
-  MapSlot<IFont, FormFontRole> slot(import, value);
+IFont* readFormFont(Import& importer, std::string_view name, const Value& value) {
+  MapSlot<IFont, FormFontRole> slot(importer, value);
   if (slot.Known()) return slot.Known();
-  FontList& fonts = import.context.doc.forms->fonts;
+  FontList& fonts = importer.context.doc.forms->fonts;
   IFont* namesake = findByResName(fonts, name);
   if (namesake && isSameStandardFont(*namesake, value)) return slot.Keep(namesake);
-  IFont* font = readBySubtype(import, value, fonts);
+  IFont* font = readBySubtype(importer, value, fonts);
   if (!font) return nullptr;
-  readType3Resources(import, value, *font);
-  namesake ? font->CreateResName("FT", import.context.names) : font->SetResName(std::string(name));
+  readType3Resources(importer, value, *font);
+  namesake ? font->CreateResName("FT", importer.context.names) : font->SetResName(std::string(name));
   return slot.Keep(font);
 }
 
 }  // namespace
 
-IFont* readFont(Import& import, const Value& value) {
-  MapSlot<IFont> slot(import, value);
+IFont* readFont(Import& importer, const Value& value) {
+  MapSlot<IFont> slot(importer, value);
   if (slot.Known()) return slot.Known();
-  IFont* font = readBySubtype(import, value, import.context.doc.fonts);
+  IFont* font = readBySubtype(importer, value, importer.context.doc.fonts);
   if (!font) return nullptr;
   // A Type 3 font may have the resources of its page, which list it.
   slot.Enter(*font);
-  if (font->GetFontType() == ftType3) forgetOnFailure<IFont>(import, value);
-  readType3Resources(import, value, *font);
+  if (font->GetFontType() == ftType3) forgetOnFailure<IFont>(importer, value);
+  readType3Resources(importer, value, *font);
   return slot.Keep(font);
 }
 
-NamedFonts readFormFonts(Import& import, const Value& defaultResources) {
+NamedFonts readFormFonts(Import& importer, const Value& defaultResources) {
   NamedFonts fonts;
   for (const Dict::Entry& entry : defaultResources["/Font"].AsDict()) {
     IFont* font = nullptr;
-    if (entry.value) attempt([&] { font = readFormFont(import, entry.key, entry.value); });
+    if (entry.value) attempt([&] { font = readFormFont(importer, entry.key, entry.value); });
     if (font) fonts[entry.key] = font;
   }
   return fonts;

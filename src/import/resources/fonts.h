@@ -12,7 +12,7 @@
 namespace Vidudi {
 
 // Null for a dictionary without a /Subtype.
-DRV_FONT::IFont* readFont(Import& import, const Value& value);
+DRV_FONT::IFont* readFont(Import& importer, const Value& value);
 
 // Under which the object map has the fonts of the form: they are objects apart from those of the pages.
 struct FormFontRole {};
@@ -23,6 +23,6 @@ using NamedFonts = std::unordered_map<std::string_view, DRV_FONT::IFont*>;
 // The /Font entry of the default resources of a form or field. They become fonts of the document's form and
 // are not in use yet. Each has the name that the input gave it, unless another font of the form has that.
 // A damaged one is left out: its fields get the default font.
-NamedFonts readFormFonts(Import& import, const Value& defaultResources);
+NamedFonts readFormFonts(Import& importer, const Value& defaultResources);
 
 }  // namespace Vidudi

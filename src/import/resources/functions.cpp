@@ -45,13 +45,13 @@ std::unique_ptr<IPDFFunction> readExponential(const Dict& dict) {
   return function;
 }
 
-std::unique_ptr<IPDFFunction> readStitching(Import& import, const Dict& dict) {
+std::unique_ptr<IPDFFunction> readStitching(Import& importer, const Dict& dict) {
   auto function = std::make_unique<CStitchingFunction>();
   readNumbers(dict["/Bounds"], function->bounds);
   readNumbers(dict["/Encode"], function->encode);
   dict["/Range"].Get(function->range);
   require(dict["/Functions"].IsArray(), kBadFunction);
-  function->functions = readFunctionArray(import, dict["/Functions"]);
+  function->functions = readFunctionArray(importer, dict["/Functions"]);
   require(function->functions.size() == function->bounds.size() + 1, kBadFunction);
   return function;
 }
@@ -63,14 +63,14 @@ std::unique_ptr<IPDFFunction> readCalculator(const Dict& dict) {
   return function;
 }
 
-std::unique_ptr<IPDFFunction> readByType(Import& import, const Dict& dict) {
+std::unique_ptr<IPDFFunction> readByType(Import& importer, const Dict& dict) {
   switch (readCount(dict["/FunctionType"], kBadFunction)) {
     case kSampled:
       return readSampled(dict);
     case kExponential:
       return readExponential(dict);
     case kStitching:
-      return readStitching(import, dict);
+      return readStitching(importer, dict);
     case kCalculator:
       return readCalculator(dict);
     default:
@@ -80,46 +80,47 @@ std::unique_ptr<IPDFFunction> readByType(Import& import, const Dict& dict) {
 
 }  // namespace
 
-IPDFFunction* readFunction(Import& import, const Value& value) {
-  MapSlot<IPDFFunction> slot(import, value, kBadFunction);
+IPDFFunction* readFunction(Import& importer, const Value& value) {
+  MapSlot<IPDFFunction> slot(importer, value, kBadFunction);
   if (slot.Known()) return slot.Known();
   require(!slot.IsCycle(), kBadFunction);
   const Dict dict = requireDict(value, kBadFunction);
-  std::unique_ptr<IPDFFunction> function = readByType(import, dict);
+  std::unique_ptr<IPDFFunction> function = readByType(importer, dict);
   readNumbers(dict["/Domain"], function->domain);
   require(function->domain.size() >= 2, kBadFunction);
-  return slot.Keep(*import.context.doc.resources->functions.emplace_back(std::move(function)));
+  return slot.Keep(*importer.context.doc.resources->functions.emplace_back(std::move(function)));
 }
 
-std::vector<IPDFFunction*> readFunctionArray(Import& import, const Value& value) {
-  if (!value.IsArray()) return {readFunction(import, value)};
+std::vector<IPDFFunction*> readFunctionArray(Import& importer, const Value& value) {
+  if (!value.IsArray()) return {readFunction(importer, value)};
   // An array that is an object of its own can lead back to itself through functions that are none.
   struct ArrayRole {};
-  MapSlot<std::vector<IPDFFunction*>, ArrayRole> slot(import, value, kBadFunction);
+  MapSlot<std::vector<IPDFFunction*>, ArrayRole> slot(importer, value, kBadFunction);
   if (slot.Known()) return *slot.Known();
   require(!slot.IsCycle(), kBadFunction);
   std::vector<IPDFFunction*> functions;
-  for (const Value& item : value.AsArray()) functions.push_back(readFunction(import, item));
-  if (value.ObjectNumber() != 0) slot.Keep(import.context.doc.Create<std::vector<IPDFFunction*>>(functions));
+  for (const Value& item : value.AsArray()) functions.push_back(readFunction(importer, item));
+  if (value.ObjectNumber() != 0)
+    slot.Keep(importer.context.doc.Create<std::vector<IPDFFunction*>>(functions));
   return functions;
 }
 
-TFunctionOrName readFunctionOrName(Import& import, const Value& value) {
+TFunctionOrName readFunctionOrName(Import& importer, const Value& value) {
   requireObject(value);
   if (!value || value.IsName()) return {.name = value.Name()};
   require(value.IsDict(), kObjectNumberTooLarge);
-  return {.object = readFunction(import, value)};
+  return {.object = readFunction(importer, value)};
 }
 
-std::vector<TFunctionOrName> readTransferFunctions(Import& import, const Value& value) {
+std::vector<TFunctionOrName> readTransferFunctions(Import& importer, const Value& value) {
   constexpr size_t kColorants = 4;
   if (!value) return {};
-  if (!value.IsArray()) return {readFunctionOrName(import, value)};
+  if (!value.IsArray()) return {readFunctionOrName(importer, value)};
   const Array items = value.AsArray();
   std::vector<TFunctionOrName> functions;
   for (size_t i = 0; i < kColorants; ++i) {
     require(static_cast<bool>(items[i]), kObjectNumberTooLarge);
-    functions.push_back(readFunctionOrName(import, items[i]));
+    functions.push_back(readFunctionOrName(importer, items[i]));
   }
   return functions;
 }

@@ -10,13 +10,13 @@
 
 namespace Vidudi {
 
-IPDFFunction* readFunction(Import& import, const Value& value);
+IPDFFunction* readFunction(Import& importer, const Value& value);
 // One function, or an array of them.
-std::vector<IPDFFunction*> readFunctionArray(Import& import, const Value& value);
+std::vector<IPDFFunction*> readFunctionArray(Import& importer, const Value& value);
 
 // A function or a name such as /Identity; not set when the value is absent.
-TFunctionOrName readFunctionOrName(Import& import, const Value& value);
+TFunctionOrName readFunctionOrName(Import& importer, const Value& value);
 // One of these for all colorants, or four; none when the value is absent.
-std::vector<TFunctionOrName> readTransferFunctions(Import& import, const Value& value);
+std::vector<TFunctionOrName> readTransferFunctions(Import& importer, const Value& value);
 
 }  // namespace Vidudi

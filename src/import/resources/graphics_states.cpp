@@ -32,23 +32,23 @@ enum HalftoneType : int32_t {
   kThresholds16 = 16
 };
 
-CPDFHalftone* readHalftone(Import& import, const Value& value);
+CPDFHalftone* readHalftone(Import& importer, const Value& value);
 
-void readScreen(Import& import, const Dict& dict, CPDFHalftone& halftone) {
+void readScreen(Import& importer, const Dict& dict, CPDFHalftone& halftone) {
   readRequired(dict["/Angle"], halftone.angle, kReadFailed);
   readRequired(dict["/Frequency"], halftone.frequency, kReadFailed);
   dict["/AccurateScreens"].Get(halftone.accurateScreens);
-  halftone.spotFunction = readFunctionOrName(import, dict["/SpotFunction"]);
+  halftone.spotFunction = readFunctionOrName(importer, dict["/SpotFunction"]);
   require(!halftone.spotFunction.empty(), kReadFailed);
 }
 
-void readComponents(Import& import, const Dict& dict, CPDFHalftone& halftone) {
+void readComponents(Import& importer, const Dict& dict, CPDFHalftone& halftone) {
   for (const auto& [key, value] : dict) {
     if (!value || key == "/Type" || key == "/HalftoneType" || key == "/HalftoneName") continue;
     if (key == "/Default") {
-      halftone.defaultHalftone = readHalftone(import, value);
+      halftone.defaultHalftone = readHalftone(importer, value);
     } else {
-      halftone.components.push_back({nameOfToken(key), readHalftone(import, value)});
+      halftone.components.push_back({nameOfToken(key), readHalftone(importer, value)});
     }
   }
 }
@@ -65,28 +65,28 @@ void readThresholds(const Dict& dict, CPDFHalftone& halftone) {
   require(halftone.data.GetMemSize() > 0, kReadFailed);
 }
 
-CPDFHalftone* readHalftone(Import& import, const Value& value) {
-  MapSlot<CPDFHalftone> slot(import, value, kReadFailed);
+CPDFHalftone* readHalftone(Import& importer, const Value& value) {
+  MapSlot<CPDFHalftone> slot(importer, value, kReadFailed);
   if (slot.Known()) return slot.Known();
   require(!slot.IsCycle(), kReadFailed);
   const Dict dict = requireDict(value, kReadFailed);
-  auto& halftone = import.context.doc.Create<CPDFHalftone>();
+  auto& halftone = importer.context.doc.Create<CPDFHalftone>();
   const int32_t type = halftone.halftoneType = readCount(dict["/HalftoneType"], kReadFailed);
   dict["/HalftoneName"].Get(halftone.halftoneName);
   if (type == kByColorant) {
-    readComponents(import, dict, halftone);
+    readComponents(importer, dict, halftone);
     return slot.Keep(halftone);
   }
   require(type == kScreen || type == kThresholds || type == kSquares || type == kThresholds16, kReadFailed);
-  type == kScreen ? readScreen(import, dict, halftone) : readThresholds(dict, halftone);
-  halftone.transferFunction = readFunctionOrName(import, dict["/TransferFunction"]);
+  type == kScreen ? readScreen(importer, dict, halftone) : readThresholds(dict, halftone);
+  halftone.transferFunction = readFunctionOrName(importer, dict["/TransferFunction"]);
   return slot.Keep(halftone);
 }
 
 // Soft masks.
 
-CPDFSoftMask* readSoftMask(Import& import, const Value& value) {
-  MapSlot<CPDFSoftMask> slot(import, value);
+CPDFSoftMask* readSoftMask(Import& importer, const Value& value) {
+  MapSlot<CPDFSoftMask> slot(importer, value);
   if (slot.Known()) return slot.Known();
   const Dict dict = requireDict(value, kReadFailed);
   const Value group = dict["/G"];
@@ -94,26 +94,26 @@ CPDFSoftMask* readSoftMask(Import& import, const Value& value) {
   if (group.IsMissingObject()) return nullptr;
   require(static_cast<bool>(group["/Subtype"]), kReadFailed);
   require(group["/Subtype"].IsName("/Form") || group["/Subtype"].IsName("/Image"), kBadObject);
-  DEDIRO::CBaseResource* drawing = readXObject(import, group);
+  DEDIRO::CBaseResource* drawing = readXObject(importer, group);
   if (!drawing) return nullptr;
 
-  auto& mask = import.context.doc.Create<CPDFSoftMask>();
+  auto& mask = importer.context.doc.Create<CPDFSoftMask>();
   mask.group = drawing;
   mask.isLuminosity = !dict["/S"].IsName("/Alpha");
   readOptional(dict["/BC"], mask.backdrop, kObjectNumberTooLarge);
-  mask.transferFunction = readFunctionOrName(import, dict["/TR"]);
-  forgetOnFailure<CPDFSoftMask>(import, value);
+  mask.transferFunction = readFunctionOrName(importer, dict["/TR"]);
+  forgetOnFailure<CPDFSoftMask>(importer, value);
   return slot.Keep(mask);
 }
 
 // Graphics states.
 
 template <class Object>
-TObjectOrName<Object> readObjectOrName(Import& import, const Value& value,
+TObjectOrName<Object> readObjectOrName(Import& importer, const Value& value,
                                        Object* (*read)(Import&, const Value&)) {
   requireObject(value);
   if (!value || value.IsName()) return {.name = value.Name()};
-  return {.object = read(import, value)};
+  return {.object = read(importer, value)};
 }
 
 void addBlendMode(const Value& name, ExtGStateValues& state) {
@@ -157,29 +157,29 @@ constexpr KeyRow<ExtGStateValues> kStateKeys[] = {
     {"/TK", into<&ExtGStateValues::textKnockout>},
 };
 
-TGStateFont readGStateFont(Import& import, const Value& value) {
+TGStateFont readGStateFont(Import& importer, const Value& value) {
   const Array parts = value.AsArray();
   if (parts.empty()) return {};
-  TGStateFont font{.font = readFont(import, parts[0])};
+  TGStateFont font{.font = readFont(importer, parts[0])};
   readRequired(parts[1], font.size, kBadFontDictionary);
   return font;
 }
 
-ExtGStateValues readStateValues(Import& import, const Dict& dict) {
+ExtGStateValues readStateValues(Import& importer, const Dict& dict) {
   ExtGStateValues state;
   readKeys(dict, state, kStateKeys);
   state.strokeAlpha = std::min(state.strokeAlpha, 1.0f);
   state.fillAlpha = std::min(state.fillAlpha, 1.0f);
   state.renderingIntent = readRenderingIntent(dict["/RI"]);
-  state.blackGeneration = readFunctionOrName(import, dict["/BG"]);
-  state.blackGeneration2 = readFunctionOrName(import, dict["/BG2"]);
-  state.undercolorRemoval = readFunctionOrName(import, dict["/UCR"]);
-  state.undercolorRemoval2 = readFunctionOrName(import, dict["/UCR2"]);
-  state.transfer = readTransferFunctions(import, dict["/TR"]);
-  state.transfer2 = readTransferFunctions(import, dict["/TR2"]);
-  state.halftone = readObjectOrName(import, dict["/HT"], readHalftone);
-  state.softMask = readObjectOrName(import, dict["/SMask"], readSoftMask);
-  state.font = readGStateFont(import, dict["/Font"]);
+  state.blackGeneration = readFunctionOrName(importer, dict["/BG"]);
+  state.blackGeneration2 = readFunctionOrName(importer, dict["/BG2"]);
+  state.undercolorRemoval = readFunctionOrName(importer, dict["/UCR"]);
+  state.undercolorRemoval2 = readFunctionOrName(importer, dict["/UCR2"]);
+  state.transfer = readTransferFunctions(importer, dict["/TR"]);
+  state.transfer2 = readTransferFunctions(importer, dict["/TR2"]);
+  state.halftone = readObjectOrName(importer, dict["/HT"], readHalftone);
+  state.softMask = readObjectOrName(importer, dict["/SMask"], readSoftMask);
+  state.font = readGStateFont(importer, dict["/Font"]);
   return state;
 }
 
@@ -190,30 +190,30 @@ struct KnownGroups {
 
 }  // namespace
 
-CPDFExtGState* readExtGState(Import& import, const Value& value) {
-  MapSlot<CPDFExtGState> slot(import, value);
+CPDFExtGState* readExtGState(Import& importer, const Value& value) {
+  MapSlot<CPDFExtGState> slot(importer, value);
   if (slot.Known()) return slot.Known();
-  ExtGStateValues values = readStateValues(import, requireDict(value, kReadFailed));
-  CPDFExtGState& state = import.context.doc.resources->AddExtGState();
+  ExtGStateValues values = readStateValues(importer, requireDict(value, kReadFailed));
+  CPDFExtGState& state = importer.context.doc.resources->AddExtGState();
   static_cast<ExtGStateValues&>(state) = std::move(values);
-  forgetOnFailure<CPDFExtGState>(import, value);
+  forgetOnFailure<CPDFExtGState>(importer, value);
   return slot.Keep(state);
 }
 
-CPDFTransparencyGroup* readTransparencyGroup(Import& import, const Value& value) {
+CPDFTransparencyGroup* readTransparencyGroup(Import& importer, const Value& value) {
   if (!value) return nullptr;
-  MapSlot<CPDFTransparencyGroup> slot(import, value);
+  MapSlot<CPDFTransparencyGroup> slot(importer, value);
   if (slot.Known()) return slot.Known();
   const Dict dict = requireDict(value, kReadFailed);
   require(!dict.Has("/S") || dict["/S"].IsName("/Transparency"), kReadFailed);
-  IPDFColorSpace* space = dict.Has("/CS") ? readColorSpace(import, dict["/CS"]) : nullptr;
+  IPDFColorSpace* space = dict.Has("/CS") ? readColorSpace(importer, dict["/CS"]) : nullptr;
   std::optional<bool> isolated, knockout;
   dict["/I"].Get(isolated);
   dict["/K"].Get(knockout);
 
-  CPDFTransparencyGroup*& group = import.State<KnownGroups>().byEntries[{space, isolated, knockout}];
+  CPDFTransparencyGroup*& group = importer.State<KnownGroups>().byEntries[{space, isolated, knockout}];
   if (!group) {
-    group = &import.context.doc.Create<CPDFTransparencyGroup>();
+    group = &importer.context.doc.Create<CPDFTransparencyGroup>();
     group->colorSpace = space;
     group->isolated = isolated;
     group->knockout = knockout;

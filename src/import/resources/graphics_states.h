@@ -10,10 +10,10 @@
 namespace Vidudi {
 
 // It gets a handle in the document.
-CPDFExtGState* readExtGState(Import& import, const Value& value);
+CPDFExtGState* readExtGState(Import& importer, const Value& value);
 
 // The /Group of a page or form; null when it is absent. Groups with the same entries are one object.
-CPDFTransparencyGroup* readTransparencyGroup(Import& import, const Value& value);
+CPDFTransparencyGroup* readTransparencyGroup(Import& importer, const Value& value);
 
 // riNone for what names no intent.
 int32_t readRenderingIntent(const Value& value);

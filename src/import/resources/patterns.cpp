@@ -17,7 +17,7 @@ namespace {
 
 enum PatternType : int32_t { kTiling = 1, kShading = 2 };
 
-void readTiling(Import& import, const Dict& dict, CPDFPattern& pattern) {
+void readTiling(Import& importer, const Dict& dict, CPDFPattern& pattern) {
   const int32_t paint = readCount(dict["/PaintType"], kReadFailed);
   const int32_t tiling = readCount(dict["/TilingType"], kReadFailed);
   require(paint == 1 || paint == 2, kReadFailed);
@@ -26,15 +26,15 @@ void readTiling(Import& import, const Dict& dict, CPDFPattern& pattern) {
   pattern.tilingType = tiling == 1 ? ttConstSpacing : tiling == 2 ? ttNoDistortion : ttFastConstSpacing;
   readRequired(dict["/BBox"], pattern.mediaBox, kReadFailed);
   if (dict["/XStep"].Get(pattern.xStep)) dict["/YStep"].Get(pattern.yStep);
-  pattern.SetSwapFile(import.context.doc.swapFile.get());
+  pattern.SetSwapFile(importer.context.doc.swapFile.get());
   pattern.content.AttachBuffer(decodeStream(dict));
   DEDIRO::throwIfFailed(pattern.SwapOutContent());
 }
 
-void readShadingPattern(Import& import, const Dict& dict, CPDFPattern& pattern) {
+void readShadingPattern(Import& importer, const Dict& dict, CPDFPattern& pattern) {
   pattern.patternType = ptShadingPattern;
-  if (dict.Has("/ExtGState")) pattern.extGState = readExtGState(import, dict["/ExtGState"]);
-  pattern.shading = readShading(import, dict["/Shading"]);
+  if (dict.Has("/ExtGState")) pattern.extGState = readExtGState(importer, dict["/ExtGState"]);
+  pattern.shading = readShading(importer, dict["/Shading"]);
 }
 
 void readFunctionBased(const Dict& dict, CPDFShading& shading) {
@@ -60,8 +60,8 @@ void readMesh(const Dict& dict, CPDFShading& shading) {
   require(shading.data.GetMemSize() > 0, kReadFailed);
 }
 
-void readGeometry(Import& import, const Dict& dict, CPDFShading& shading) {
-  if (dict.Has("/Function")) shading.functions = readFunctionArray(import, dict["/Function"]);
+void readGeometry(Import& importer, const Dict& dict, CPDFShading& shading) {
+  if (dict.Has("/Function")) shading.functions = readFunctionArray(importer, dict["/Function"]);
   if (shading.shadingType >= stFreeFormGouraud) return readMesh(dict, shading);
   require(!shading.functions.empty(), kReadFailed);
   readOptional(dict["/Domain"], shading.domain, kObjectNumberTooLarge);
@@ -70,8 +70,8 @@ void readGeometry(Import& import, const Dict& dict, CPDFShading& shading) {
 
 }  // namespace
 
-CPDFPattern* readPattern(Import& import, const Value& value) {
-  MapSlot<CPDFPattern> slot(import, value);
+CPDFPattern* readPattern(Import& importer, const Value& value) {
+  MapSlot<CPDFPattern> slot(importer, value);
   if (slot.Known()) return slot.Known();
   const Dict dict = requireDict(value, kReadFailed);
   const int32_t type = readCount(dict["/PatternType"], kReadFailed);
@@ -79,29 +79,29 @@ CPDFPattern* readPattern(Import& import, const Value& value) {
   auto made = std::make_unique<CPDFPattern>();
   CPDFPattern& pattern = *made;
   dict["/Matrix"].Get(pattern.matrix);
-  type == kTiling ? readTiling(import, dict, pattern) : readShadingPattern(import, dict, pattern);
+  type == kTiling ? readTiling(importer, dict, pattern) : readShadingPattern(importer, dict, pattern);
 
-  pattern.index = addTo(import.context.doc.resources->patterns, std::move(made));
+  pattern.index = addTo(importer.context.doc.resources->patterns, std::move(made));
   slot.Enter(pattern);
-  forgetOnFailure<CPDFPattern>(import, value);
-  if (type == kTiling) readResources(import, dict["/Resources"], pattern);
+  forgetOnFailure<CPDFPattern>(importer, value);
+  if (type == kTiling) readResources(importer, dict["/Resources"], pattern);
   return slot.Keep(pattern);
 }
 
-CPDFShading* readShading(Import& import, const Value& value) {
-  MapSlot<CPDFShading> slot(import, value);
+CPDFShading* readShading(Import& importer, const Value& value) {
+  MapSlot<CPDFShading> slot(importer, value);
   if (slot.Known()) return slot.Known();
   const Dict dict = requireDict(value, kReadFailed);
   auto shading = std::make_unique<CPDFShading>();
   shading->shadingType = readCount(dict["/ShadingType"], kReadFailed);
   require(shading->shadingType >= stFunctionBased && shading->shadingType <= stTensorProduct, kReadFailed);
   require(dict.Has("/ColorSpace"), kReadFailed);
-  shading->colorSpace = readColorSpace(import, dict["/ColorSpace"]);
+  shading->colorSpace = readColorSpace(importer, dict["/ColorSpace"]);
   readOptional(dict["/Background"], shading->background, kObjectNumberTooLarge);
   readOptional(dict["/BBox"], shading->bbox, kReadFailed);
   shading->antiAlias = dict["/AntiAlias"].IsTrue();
-  readGeometry(import, dict, *shading);
-  return slot.Keep(*import.context.doc.resources->shadings.emplace_back(std::move(shading)));
+  readGeometry(importer, dict, *shading);
+  return slot.Keep(*importer.context.doc.resources->shadings.emplace_back(std::move(shading)));
 }
 
 }  // namespace Vidudi

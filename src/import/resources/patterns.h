@@ -7,7 +7,7 @@
 
 namespace Vidudi {
 
-CPDFPattern* readPattern(Import& import, const Value& value);
-CPDFShading* readShading(Import& import, const Value& value);
+CPDFPattern* readPattern(Import& importer, const Value& value);
+CPDFShading* readShading(Import& importer, const Value& value);
 
 }  // namespace Vidudi

@@ -25,8 +25,8 @@ struct ResourceKindRow {
 };
 
 template <auto read>
-CBaseResource* asResource(Import& import, const Value& value) {
-  return read(import, value);
+CBaseResource* asResource(Import& importer, const Value& value) {
+  return read(importer, value);
 }
 
 constexpr ResourceKindRow kResourceKinds[] = {
@@ -77,37 +77,38 @@ bool isTarget(CBaseResource& resource, const PageResources& target) {
          &static_cast<CPDFPage&>(resource) == &target;
 }
 
-void readKind(Import& import, const ResourceKindRow& kind, const Value& entries, PageResources& target) {
+void readKind(Import& importer, const ResourceKindRow& kind, const Value& entries, PageResources& target) {
   if (kind.key != "/Properties") requireObject(entries);
   for (const auto& [name, value] : entries.AsDict()) {
-    if (name.size() > kLongestName) import.file.Note(kFoundLongName);
+    if (name.size() > kLongestName) importer.file.Note(kFoundLongName);
     if (!value && !value.IsMissingObject()) continue;
-    CBaseResource* resource = kind.read(import, value);
+    CBaseResource* resource = kind.read(importer, value);
     if (!resource || isTarget(*resource, target)) continue;  // a form cannot draw itself
     resource->SetInUse();
     DEDIRO::throwIfFailed(target.AddResourceAs(*resource, name));
   }
 }
 
-void readDictionary(Import& import, const PendingResources::Job& job) {
+void readDictionary(Import& importer, const PendingResources::Job& job) {
   requireObject(job.resources);
   const Dict resources = job.resources.AsDict();
-  for (const ResourceKindRow& kind : kResourceKinds) readKind(import, kind, resources[kind.key], *job.target);
+  for (const ResourceKindRow& kind : kResourceKinds)
+    readKind(importer, kind, resources[kind.key], *job.target);
 }
 
 }  // namespace
 
-void readResources(Import& import, const Value& resources, PageResources& target) {
-  PendingResources& pending = import.State<PendingResources>();
+void readResources(Import& importer, const Value& resources, PageResources& target) {
+  PendingResources& pending = importer.State<PendingResources>();
   pending.jobs.push_back({resources, &target});
   if (pending.isBusy) return;
   Batch batch(pending);
-  for (; !pending.jobs.empty(); pending.jobs.pop_front()) readDictionary(import, pending.jobs.front());
+  for (; !pending.jobs.empty(); pending.jobs.pop_front()) readDictionary(importer, pending.jobs.front());
   batch.Keep();
 }
 
-void forgetOnFailure(Import& import, ObjectMap::Entry& entry) {
-  PendingResources& pending = import.State<PendingResources>();
+void forgetOnFailure(Import& importer, ObjectMap::Entry& entry) {
+  PendingResources& pending = importer.State<PendingResources>();
   if (pending.isBusy) pending.dependents.push_back(&entry);
 }
 

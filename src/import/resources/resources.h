@@ -1,6 +1,6 @@
 // The resources of imported content: what a page, form, pattern or Type 3 font refers to by name.
 //
-//   readResources(import, page["/Resources"], target);
+//   readResources(importer, page["/Resources"], target);
 //
 // Like all readers these throw CDrvException (import/document/import.h). What they make belongs to the
 // document, and an indirect object of the input is made once. Resources have no names of their own: each
@@ -16,14 +16,14 @@ namespace Vidudi {
 // Reads the dictionary into the target, and then the resources of all that it lists. Called while another
 // dictionary is being read, it only notes the work: files list all their forms in one dictionary that each of
 // them has as its own, and no depth would be enough for that.
-void readResources(Import& import, const Value& resources, PageResources& target);
+void readResources(Import& importer, const Value& resources, PageResources& target);
 
 // For the readers of objects that lead to such content. If the work that is still to be done fails, the map
 // forgets the entry, so that nobody gets an object whose resources are missing.
-void forgetOnFailure(Import& import, ObjectMap::Entry& entry);
+void forgetOnFailure(Import& importer, ObjectMap::Entry& entry);
 template <class Role>
-void forgetOnFailure(Import& import, const Value& value) {
-  if (value.ObjectNumber() != 0) forgetOnFailure(import, import.map.EntryOf<Role>(value.ObjectNumber()));
+void forgetOnFailure(Import& importer, const Value& value) {
+  if (value.ObjectNumber() != 0) forgetOnFailure(importer, importer.map.EntryOf<Role>(value.ObjectNumber()));
 }
 
 }  // namespace Vidudi

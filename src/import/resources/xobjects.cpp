@@ -31,46 +31,46 @@ Box limitedBox(Box box, const DEDIRO::Matrix& matrix) {
   return box;
 }
 
-CPDFPage& createTemplate(Import& import, const Box& box, DEDIRO::Bytes content) {
-  CPDFPage& form = newTemplate(import.context, box);
+CPDFPage& createTemplate(Import& importer, const Box& box, DEDIRO::Bytes content) {
+  CPDFPage& form = newTemplate(importer.context, box);
   form.content.AttachBuffer(std::move(content));
   form.content.SetMemPos(form.content.GetMemSize());  // drawing on it goes on behind
   throwIfFailed(form.SwapOutContent());
   return form;
 }
 
-DEDIRO::Bytes contentOf(const Import& import, const Dict& form) {
-  return form.IsStream() && !import.Wants(ifEnumFonts) ? decodeStream(form) : DEDIRO::Bytes();
+DEDIRO::Bytes contentOf(const Import& importer, const Dict& form) {
+  return form.IsStream() && !importer.Wants(ifEnumFonts) ? decodeStream(form) : DEDIRO::Bytes();
 }
 
-CPDFPage* readPostScript(Import& import, const Value& value) {
-  MapSlot<CPDFPage, PostScriptRole> slot(import, value);
+CPDFPage* readPostScript(Import& importer, const Value& value) {
+  MapSlot<CPDFPage, PostScriptRole> slot(importer, value);
   if (slot.Known()) return slot.Known();
-  CPDFPage& code = createTemplate(import, {}, decodeStream(value.AsDict()));
+  CPDFPage& code = createTemplate(importer, {}, decodeStream(value.AsDict()));
   code.SetResType(DEDIRO::ResourceKind::PostScript);
   return slot.Keep(code);
 }
 
 // Images.
 
-void readImageMask(Import& import, const Value& mask, CPDFImage& image) {
-  if (mask.IsDict()) image.mask = readImage(import, mask);
+void readImageMask(Import& importer, const Value& mask, CPDFImage& image) {
+  if (mask.IsDict()) image.mask = readImage(importer, mask);
   image.colorKey = mask.Numbers<int32_t>();
 }
 
-void readAlternateImages(Import& import, const Value& alternates, CPDFImage& image) {
+void readAlternateImages(Import& importer, const Value& alternates, CPDFImage& image) {
   require(!alternates || alternates.IsArray(), kObjectNumberTooLarge);
   for (const Value& entry : alternates.AsArray()) {
     require(entry["/Image"].IsDict(), kImageReadError);
-    CPDFImage* alternate = readImage(import, entry["/Image"]);
+    CPDFImage* alternate = readImage(importer, entry["/Image"]);
     if (!alternate) continue;
     alternate->isDefaultForPrinting = entry["/DefaultForPrinting"].IsTrue();
-    if (auto* layer = readOptionalContent(import, entry["/OC"])) alternate->optionalContent = layer;
+    if (auto* layer = readOptionalContent(importer, entry["/OC"])) alternate->optionalContent = layer;
     image.alternates.push_back(alternate);
   }
 }
 
-void readSamples(const Import& import, const Dict& dict, CPDFImage& image) {
+void readSamples(const Import& importer, const Dict& dict, CPDFImage& image) {
   const int32_t width = readCount(dict["/Width"], kImageReadError);
   const int32_t height = readCount(dict["/Height"], kImageReadError);
   const int32_t bits =
@@ -79,7 +79,7 @@ void readSamples(const Import& import, const Dict& dict, CPDFImage& image) {
   image.SetImageSize(static_cast<uint32_t>(width), static_cast<uint32_t>(height),
                      static_cast<uint16_t>(bits));
   image.hasTransparentColor = dict["/ImageMask"].IsTrue();
-  image.interpolate = dict["/Interpolate"].IsTrue() && !import.Wants(ifPrepareForPDFA);
+  image.interpolate = dict["/Interpolate"].IsTrue() && !importer.Wants(ifPrepareForPDFA);
   image.intent = readRenderingIntent(dict["/Intent"]);
   readOptional(dict["/Decode"], image.decode, kObjectNumberTooLarge);
   readOptional(dict["/Matte"], image.matte, kObjectNumberTooLarge);
@@ -87,69 +87,69 @@ void readSamples(const Import& import, const Dict& dict, CPDFImage& image) {
   dict["/StructParent"].Get(image.structParent);
 }
 
-void readImageParts(Import& import, const Dict& dict, CPDFImage& image) {
+void readImageParts(Import& importer, const Dict& dict, CPDFImage& image) {
   const Value space = dict["/ColorSpace"];
-  if (space || space.IsMissingObject()) image.colorSpace = readColorSpace(import, space);
-  readImageMask(import, dict["/Mask"], image);
-  if (dict["/SMask"].IsDict()) image.softMask = readImage(import, dict["/SMask"]);
-  readAlternateImages(import, dict["/Alternates"], image);
-  image.metadata = readMetadata(import, dict["/Metadata"]);
-  image.optionalContent = readOptionalContent(import, dict["/OC"]);
-  if (dict.Has("/OPI")) import.file.Note(kFoundInImage);
+  if (space || space.IsMissingObject()) image.colorSpace = readColorSpace(importer, space);
+  readImageMask(importer, dict["/Mask"], image);
+  if (dict["/SMask"].IsDict()) image.softMask = readImage(importer, dict["/SMask"]);
+  readAlternateImages(importer, dict["/Alternates"], image);
+  image.metadata = readMetadata(importer, dict["/Metadata"]);
+  image.optionalContent = readOptionalContent(importer, dict["/OC"]);
+  if (dict.Has("/OPI")) importer.file.Note(kFoundInImage);
 }
 
 }  // namespace
 
-DEDIRO::CBaseResource* readXObject(Import& import, const Value& value) {
+DEDIRO::CBaseResource* readXObject(Import& importer, const Value& value) {
   if (value.ObjectNumber() == 0) return nullptr;
   const Value subtype = value["/Subtype"];
-  if (subtype.IsName("/Form")) return readFormXObject(import, value);
-  if (subtype.IsName("/Image")) return readImage(import, value);
-  return subtype.IsName("/PS") ? readPostScript(import, value) : nullptr;
+  if (subtype.IsName("/Form")) return readFormXObject(importer, value);
+  if (subtype.IsName("/Image")) return readImage(importer, value);
+  return subtype.IsName("/PS") ? readPostScript(importer, value) : nullptr;
 }
 
-CPDFPage* readFormXObject(Import& import, const Value& value) {
-  MapSlot<CPDFPage, FormRole> slot(import, value);
+CPDFPage* readFormXObject(Import& importer, const Value& value) {
+  MapSlot<CPDFPage, FormRole> slot(importer, value);
   if (slot.Known() || slot.IsCycle()) return slot.Known();
   const Dict dict = value.AsDict();
   const auto box = dict["/BBox"].Rect();
   if (!box) return nullptr;
   const DEDIRO::Matrix matrix = dict["/Matrix"].Matrix().value_or(DEDIRO::Matrix());
-  auto* group = readTransparencyGroup(import, dict["/Group"]);
-  auto* layer = readOptionalContent(import, dict["/OC"]);
+  auto* group = readTransparencyGroup(importer, dict["/Group"]);
+  auto* layer = readOptionalContent(importer, dict["/OC"]);
 
-  CPDFPage& form = createTemplate(import, limitedBox(*box, matrix), contentOf(import, dict));
+  CPDFPage& form = createTemplate(importer, limitedBox(*box, matrix), contentOf(importer, dict));
   form.matrix = matrix;
   form.transparencyGroup = group;
   form.optionalContent = layer;
-  form.metadata = readMetadata(import, dict["/Metadata"]);
+  form.metadata = readMetadata(importer, dict["/Metadata"]);
   dict["/LastModified"].Get(form.lastModified);
   dict["/StructParent"].Get(form.structParent);
   dict["/StructParents"].Get(form.structParents);
 
   slot.Enter(form);
-  forgetOnFailure<FormRole>(import, value);
+  forgetOnFailure<FormRole>(importer, value);
   const Value resources = dict["/Resources"];
   if (!resources) form.SetNoResources();
-  readResources(import, resources, form);
+  readResources(importer, resources, form);
   form.SetInUse();
   return slot.Keep(form);
 }
 
-CPDFImage* readImage(Import& import, const Value& value) {
-  if (!value || import.Wants(ifEnumFonts)) return nullptr;
-  MapSlot<CPDFImage> slot(import, value, kImageReadError);
+CPDFImage* readImage(Import& importer, const Value& value) {
+  if (!value || importer.Wants(ifEnumFonts)) return nullptr;
+  MapSlot<CPDFImage> slot(importer, value, kImageReadError);
   if (slot.Known() || slot.IsCycle()) return slot.Known();
   const Dict dict = requireDict(value, kImageReadError);
   // Data in another file is never fetched.
   require(!dict.Has("/F") && !dict.Has("/FFilter") && !dict.Has("/FDecodeParms"), kImageReadError);
   require(dict.IsStream() && dict.Has("/Length"), kImageReadError);
 
-  Document& doc = import.context.doc;
+  Document& doc = importer.context.doc;
   auto image = std::make_unique<CPDFImage>(DEDIRO::ImageSettings(), doc.swapFile.get());
-  readSamples(import, dict, *image);
-  readImageParts(import, dict, *image);
-  EncodedStream stream = passStream(import, dict);
+  readSamples(importer, dict, *image);
+  readImageParts(importer, dict, *image);
+  EncodedStream stream = passStream(importer, dict);
   require(stream.data.size() > 0, kImageReadError);
   image->SetImportedData(std::move(stream.data), std::move(stream.filters));
   return slot.Keep(doc.images.list.AddImported(std::move(image)));

@@ -12,12 +12,12 @@ namespace Vidudi {
 struct FormRole {};
 
 // A form, an image or PostScript code by its /Subtype. Null for anything else.
-DEDIRO::CBaseResource* readXObject(Import& import, const Value& value);
+DEDIRO::CBaseResource* readXObject(Import& importer, const Value& value);
 
 // Null for what is no dictionary, and for a form without a bounding box. It is in use.
-CPDFPage* readFormXObject(Import& import, const Value& value);
+CPDFPage* readFormXObject(Import& importer, const Value& value);
 
 // Null when the value is absent, when the import only lists fonts, and for an image inside itself.
-CPDFImage* readImage(Import& import, const Value& value);
+CPDFImage* readImage(Import& importer, const Value& value);
 
 }  // namespace Vidudi

@@ -46,8 +46,8 @@ void readClassAttributes(const Dict& dict, CPDFStructClassMapArray& attributes) 
   }
 }
 
-void readAttributeObject(Import& import, const Dict& dict, CPDFStructElemAttr& attribute) {
-  attribute.entries = readDataDict(import, dict);
+void readAttributeObject(Import& importer, const Dict& dict, CPDFStructElemAttr& attribute) {
+  attribute.entries = readDataDict(importer, dict);
   if (!dict.IsStream()) return;
   DEDIRO::Bytes data = decodeStream(dict);
   if (data.empty()) return;
@@ -57,13 +57,13 @@ void readAttributeObject(Import& import, const Dict& dict, CPDFStructElemAttr& a
 
 }  // namespace
 
-std::vector<std::unique_ptr<CPDFStructElemAttr>> readStructAttrs(Import& import, const Value& value) {
+std::vector<std::unique_ptr<CPDFStructElemAttr>> readStructAttrs(Import& importer, const Value& value) {
   std::vector<std::unique_ptr<CPDFStructElemAttr>> attributes;
   forEachItem(value, [&](const Value& item) {
     if (item.IsNumber() && !attributes.empty()) attributes.back()->revision = item.Int();
     if (!item.IsDict()) return;
     CPDFStructElemAttr& attribute = createIn<CPDFStructElemAttr>(attributes);
-    attempt([&] { readAttributeObject(import, item.AsDict(), attribute); });
+    attempt([&] { readAttributeObject(importer, item.AsDict(), attribute); });
   });
   return attributes;
 }

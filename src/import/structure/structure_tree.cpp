@@ -38,8 +38,8 @@ constexpr KeyRow<CPDFStructElem> kElementKeys[] = {
 
 class TreeReader {
  public:
-  TreeReader(Import& import, const Dict& root, CPDFStructTreeRoot& tree)
-      : import_(import), root_(root), tree_(tree) {}
+  TreeReader(Import& importer, const Dict& root, CPDFStructTreeRoot& tree)
+      : import_(importer), root_(root), tree_(tree) {}
 
   void Read() {
     forEachItem(root_["/K"], [&](const Value& kid) { tree_.kids.push_back(&readElement(kid, tree_)); });
@@ -163,13 +163,13 @@ class TreeReader {
 
 }  // namespace
 
-void importStructTreeRoot(Import& import) {
-  StructureState& structure = *import.context.doc.structure;
-  const Dict root = import.file.Catalog()["/StructTreeRoot"].AsDict();
-  if (!root || !import.Wants(ifStructureTree) || structure.locked || structure.tree) return;
+void importStructTreeRoot(Import& importer) {
+  StructureState& structure = *importer.context.doc.structure;
+  const Dict root = importer.file.Catalog()["/StructTreeRoot"].AsDict();
+  if (!root || !importer.Wants(ifStructureTree) || structure.locked || structure.tree) return;
   auto tree = std::make_unique<CPDFStructTreeRoot>();
-  if (attempt([&] { TreeReader(import, root, *tree).Read(); }) < 0) return;
-  const Dict marks = import.file.Catalog()["/MarkInfo"].AsDict();
+  if (attempt([&] { TreeReader(importer, root, *tree).Read(); }) < 0) return;
+  const Dict marks = importer.file.Catalog()["/MarkInfo"].AsDict();
   tree->marked = marks["/Marked"].IsTrue();
   tree->suspects = marks["/Suspects"].IsTrue();
   tree->userProperties = marks["/UserProperties"].IsTrue();

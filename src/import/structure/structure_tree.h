@@ -10,6 +10,6 @@
 namespace Vidudi {
 
 // Does nothing when the document has a structure, or may not have one.
-void importStructTreeRoot(Import& import);
+void importStructTreeRoot(Import& importer);
 
 }  // namespace Vidudi

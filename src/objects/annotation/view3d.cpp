@@ -1,29 +1,12 @@
 #include "objects/annotation/view3d.h"
 
+#include "objects/annotation/view3d_names.h"
 #include "objects/core/pdf_text.h"
 #include "objects/page/page.h"
 
 namespace Vidudi {
 namespace {
 
-constexpr std::string_view kRenderModes[] = {"/BoundingBox",
-                                             "/HiddenWireframe",
-                                             "/Illustration",
-                                             "/ShadedIllustration",
-                                             "/ShadedVertices",
-                                             "/ShadedWireframe",
-                                             "/Solid",
-                                             "/SolidOutline",
-                                             "/SolidWireframe",
-                                             "/Transparent",
-                                             "/TransparentBoundingBox",
-                                             "/TransparentBoundingBoxOutline",
-                                             "/TransparentWireframe",
-                                             "/Vertices",
-                                             "/Wireframe"};
-constexpr std::string_view kLightingSchemes[] = {"/Artwork", "/Blue",    "/CAD",      "/Cube",
-                                                 "/Day",     "/Hard",    "/Headlamp", "/Night",
-                                                 "/None",    "/Primary", "/Red",      "/White"};
 constexpr double kNoDistance = 0.0001;
 
 // "/RM<</Type/3DRenderMode/Subtype/Solid>>"; `other` stands for values outside the table.
