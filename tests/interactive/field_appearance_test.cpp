@@ -131,6 +131,12 @@ TEST_F(FieldAppearance, ShowsEveryScriptAndObeysNoCommand) {
   EXPECT_EQ(pdf.TakeErrors(), "");
 }
 
+TEST_F(FieldAppearance, OfOneLineShowsWhatFollowsALineEnd) {
+  rbpdfSetTextFieldValueExA(pdf, text("a"), "one\rtwo\nthree");
+  flattenAndClose();
+  EXPECT_EQ(OutputOf("pdftotext -raw " + path + " -"), "one two three\n\f");
+}
+
 TEST_F(FieldAppearance, IsFlattenedOnlyWhereItPrints) {
   rbpdfSetTextFieldValueA(pdf, text("default"), nullptr, "default", taLeft);
   rbpdfSetTextFieldValueExA(pdf, rbpdfCreateTextField(pdf, "cut", -1, false, 3, 50, nextY(), 99, 20),

@@ -195,6 +195,24 @@ TEST_F(Fields, TakeTheirKidsAndTheirEmptiedParentsWithThem) {
 }
 
 // An action without its list would submit the whole form.
+TEST_F(Fields, ThatAreDeletedDoNotMakeAnActionSubmitAllOthers) {
+  const int32_t gone = text("gone");
+  const int32_t submit = rbpdfCreateSubmitAction(pdf, sfNone, "http://a");
+  rbpdfAddActionToObj(pdf, otField, oeOnBlur, submit, text("secret"));
+  rbpdfDeleteField(pdf, gone);
+  rbpdfAddFieldToFormAction(pdf, submit, gone, true);
+  close();
+  EXPECT_NE(objects().find("/Fields[]/S/SubmitForm"), std::string::npos);
+}
+
+TEST_F(Fields, ExportOffOnlyAsRadioButtons) {
+  EXPECT_EQ(box("box", "Off", true), kInvalidValue);
+  EXPECT_FALSE(rbpdfSetFieldExpValue(pdf, box("box", "Yes", true), 0, "", "Off", true));
+  EXPECT_GE(radio("light", "Off", true), 0);
+  close();
+  EXPECT_TRUE(IsValidPdf(path));
+}
+
 TEST(DeletedFields, TakeTheActionsWithThemThatListedNoOther) {
   Document doc;
   CPDFField& gone = *doc.forms->FindField(InsertFieldObj(*doc.forms, ftText, "gone", -1, nullptr));

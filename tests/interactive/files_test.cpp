@@ -3,6 +3,7 @@
 
 #include "foundation/errors.h"
 #include "foundation/stream.h"
+#include "foundation/text/utf8.h"
 #include "interactive/files/attachments.h"
 #include "interactive/form_support.h"
 
@@ -46,6 +47,31 @@ TEST_F(Files, ComeBackAsTheyWere) {
   EXPECT_EQ(OutputOf("pdfdetach -saveall -o " + folder + "/out " + path + "; ls " + folder + "/out | wc -l"),
             "1\n");
   EXPECT_EQ(ReadFile(folder + "/out/Отчёт.Pdf"), bytes);
+}
+
+TEST_F(Files, OfOneNameHaveKeysOfTheirOwn) {
+  for (const char* name : {"a", "a", "a (2)", "a"}) attach(name);
+  close();
+  EXPECT_EQ(OutputOf("qpdf --list-attachments " + path + " | sed 's/ ->.*//'"), "a\na (2)\na (3)\na (4)\n");
+}
+
+TEST_F(Files, AreNamedInUtf16) {
+  const std::string source = TestFile("Отчёт.txt");
+  std::ofstream(source) << "report";
+  const std::u16string wide = *DEDIRO::UTF8ToUnicode(source);
+  IPDF& engine = *static_cast<IPDF*>(pdf);
+  EXPECT_EQ(engine.AttachFileW(wide.c_str(), u"опись", true), 0);
+  EXPECT_EQ(engine.AttachFileExW("bytes", 5, u"α", u"", false), 1);
+  EXPECT_EQ(engine.FileAttachAnnotW(0, 0, faiTag, u"β", nullptr, wide.c_str(), false), 0);
+  EXPECT_EQ(engine.FileLinkW(0, 0, 9, 9, u"γ.pdf"), 1);
+  rbpdfAddActionToObj(pdf, otPage, oeOnOpen, engine.CreateGoToRActionExW("other.pdf", u"δ", true), 1);
+  rbpdfAddActionToObj(pdf, otPage, oeOnClose, engine.CreateImpDataActionW(u"ε.fdf"), 1);
+  close();
+  EXPECT_EQ(pdf.TakeErrors(), "");
+  EXPECT_EQ(OutputOf("pdfdetach -list " + path + " | grep -c Отчёт.txt"), "2\n");
+  const std::string json = OutputOf("qpdf --json --json-key=qpdf " + path + " | tr -d ' \"'");
+  for (const char* entry : {"/Desc:u:опись", "/UF:u:α", "/T:u:β", "/UF:u:γ.pdf", "/D:u:δ", "/UF:u:ε.fdf"})
+    EXPECT_NE(json.find(entry), std::string::npos) << entry;
 }
 
 TEST(EmbeddedFile, LosesItsPredictorWithItsCompression) {

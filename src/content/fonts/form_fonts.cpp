@@ -47,6 +47,16 @@ IFont* unicodeFont(Context& context, std::u16string_view family, uint32_t wanted
 constexpr size_t kSubsetTag = 7;
 bool isSubset(const IFont& font) { return font.GetBaseFont().find('+') == kSubsetTag - 1; }
 
+// The PDFDocEncoding that the Type 1 fonts of the form share.
+CPDFEncoding& FindStdType1Encoding(Document& doc) {
+  CPDFEncoding*& shared = doc.forms->pdfDocEncoding;
+  if (shared) return *shared;
+  const std::shared_ptr<CPDFEncoding> encoding = CPDFEncoding::PDFDoc();
+  doc.objects.push_back(encoding);
+  shared = encoding.get();
+  return *shared;
+}
+
 IFont& required(IFont* font) {
   if (!font) throw DEDIRO::CDrvException(kFontNotFound);
   return *font;
@@ -57,14 +67,9 @@ IFont& required(IFont* font) {
 IFont* FindSubstituteFont(Context& context, std::string_view name, uint32_t wanted, int32_t codePage) {
   return chosenOnce(context, DEDIRO::AnsiToUnicode(name), wanted, codePage,
                     [&](FormState& forms, uint32_t style) {
-                      if (!forms.pdfDocEncoding) {
-                        std::shared_ptr<CPDFEncoding> encoding = CPDFEncoding::PDFDoc();
-                        context.doc.objects.push_back(encoding);
-                        forms.pdfDocEncoding = encoding.get();
-                      }
                       const bool forPDFA = context.doc.pdfVersion == pvPDFA_2005;
                       return context.fonts.FindSubstituteFont(forms.fonts, name, style, codePage, forPDFA,
-                                                              *forms.pdfDocEncoding);
+                                                              FindStdType1Encoding(context.doc));
                     });
 }
 

@@ -74,6 +74,12 @@ struct FormState {
     size_t count = 0;
     std::unordered_set<std::u16string> texts;
   } choiceTexts;
+  // The actions that can list fields, among the first `known` of the document. Most others are scripts, of
+  // which every field may have some.
+  struct ListingActions {
+    size_t known = 0;
+    std::vector<CPDFAction*> actions;
+  } listingActions;
   std::string returnedValues;  // the selection of a list box, as its caller gets it
 };
 

@@ -1,6 +1,5 @@
-// 3D annotations: a model from a U3D file, and the views from which it is shown. The handle of a view counts
-// from
-// 1. Whatever is refused throws.
+// 3D annotations: a model from a U3D file, and the views from which it is shown.
+// The handles of views count from 1. Whatever is refused throws.
 #pragma once
 
 #include <cstdint>

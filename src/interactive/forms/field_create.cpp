@@ -107,7 +107,7 @@ CPDFField& createCheckBox(Context& context, const FieldPlace& place, std::string
                           bool checked) {
   CPDFPage& page = pageForField(context);
   require(!place.name.empty() || place.parent >= 0, kEmptyFieldName);
-  require(!exportValue.empty(), kEmptyExportValue);
+  checkExportValue(exportValue, context.doc.forms->FindField(place.parent));
   checkSizeAndColors(context, place, kSmallestField);
   CPDFField& box = addWidget(context, page, ftCheckBox, place);
   box.SetExpValue(exportValue);

@@ -12,6 +12,7 @@
 #include "document/state/structure.h"
 #include "interactive/actions/action_chains.h"
 #include "interactive/forms/field_values.h"
+#include "interactive/retire.h"
 
 namespace Vidudi {
 namespace {
@@ -22,17 +23,25 @@ constexpr std::string_view kVersionChecks[] = {"!ADBE::0100_VersChkStrings", "!A
 
 bool isDeleted(const CPDFField* field) { return !field->IsInUse(); }
 
+const std::vector<CPDFAction*>& actionsThatListFields(Document& doc) {
+  auto& [known, listing] = doc.forms->listingActions;
+  for (const auto& all = doc.annotations->actions; known < all.size(); ++known) {
+    CPDFAction* action = all[known].get();
+    if (action->type == atHide || action->type == atReset || action->type == atSubmit)
+      listing.push_back(action);
+  }
+  return listing;
+}
+
 // An action without its list would hide, reset or submit every field.
 void forgetDeletedFields(Document& doc) {
   std::vector<CPDFAction*> emptied;
-  for (const auto& action : doc.annotations->actions) {
-    if (std::erase_if(action->fields, isDeleted) > 0 && action->fields.empty())
-      emptied.push_back(action.get());
+  for (CPDFAction* action : actionsThatListFields(doc)) {
+    if (std::erase_if(action->fields, isDeleted) > 0 && action->fields.empty()) emptied.push_back(action);
   }
   DeleteActionObj(doc, emptied);
 
   FormState& forms = *doc.forms;
-  std::erase_if(forms.calcOrder, isDeleted);
   const CPDFField* signature = forms.FindField(forms.sigField);
   if (!signature || signature->IsInUse()) return;
   const auto next = std::ranges::find_if(
@@ -54,6 +63,7 @@ void removeSubtree(Document& doc, CPDFField& root) {
     field.ClearInUse();
     field.parent = nullptr;
     removeFromPages(doc, field);
+    if (field.isCalcField) std::erase(doc.forms->calcOrder, &field);
     waiting.insert(waiting.end(), field.kids.begin(), field.kids.end());
   }
 }
@@ -103,6 +113,7 @@ void deleteAllButSignatures(Document& doc) {
     for (CPDFField* field = signature; field && !field->IsInUse(); field = field->parent) field->SetInUse();
   }
   for (const auto& field : forms.fields) std::erase_if(field->kids, isDeleted);
+  forms.calcOrder.clear();
   forms.xfa.clear();
   forgetDeletedFields(doc);
   releaseFormFonts(doc);
@@ -110,12 +121,9 @@ void deleteAllButSignatures(Document& doc) {
 
 void deleteXFAForm(Document& doc) {
   auto& scripts = doc.catalog->javaScripts;
-  for (auto& script : scripts) {
-    if (std::ranges::count(kVersionChecks, script->name.toAnsi()) == 0) continue;
-    script->ClearInUse();
-    doc.objects.push_back(std::move(script));
+  for (size_t i = scripts.size(); i-- > 0;) {
+    if (std::ranges::count(kVersionChecks, scripts[i]->name.toAnsi()) > 0) retire(doc, scripts, i, 1);
   }
-  std::erase(scripts, nullptr);
   for (const auto& field : doc.forms->fields) {
     if (field->groupType == ftCheckBox) field->fontSize = 0;
   }

@@ -5,6 +5,8 @@
 #include "fontdriver/font.h"
 #include "foundation/math/color.h"
 #include "interactive/forms/field_values.h"
+#include "interactive/navigation/destinations.h"
+#include "interactive/record_texts.h"
 #include "objects/page/page.h"
 
 namespace Vidudi {
@@ -12,14 +14,7 @@ namespace {
 
 using DEDIRO::TDualString;
 
-const char* ansiOf(const TDualString& text) { return text.ansi().empty() ? nullptr : text.ansi().c_str(); }
-const char16_t* unicodeOf(const TDualString& text) {
-  return text.unicode().empty() ? nullptr : text.unicode().c_str();
-}
 uint32_t lengthOf(const TDualString& text) { return static_cast<uint32_t>(text.length()); }
-TPDFRect rectOf(const CPDFField& field) {
-  return {field.rect[0], field.rect[1], field.rect[2], field.rect[3]};
-}
 
 bool isChoice(const CPDFField& field) {
   return field.fieldType == ftComboBox || field.fieldType == ftListBox;
@@ -55,7 +50,7 @@ TPDFField FillFieldRecord(const CPDFField& field) {
   return {
       .FieldType = field.fieldType,
       .Deleted = !field.IsInUse(),
-      .BBox = rectOf(field),
+      .BBox = rectRecord(field.rect),
       .Handle = field.handle,
       .FieldName = field.name.data(),
       .FieldNameUnicode = field.name.isUnicode(),
@@ -88,7 +83,7 @@ TPDFFieldEx FillFieldExRecord(const CPDFField& field) {
   return {
       .StructSize = sizeof(TPDFFieldEx),
       .Deleted = !field.IsInUse(),
-      .BBox = rectOf(field),
+      .BBox = rectRecord(field.rect),
       .FieldType = field.fieldType,
       .GroupType = field.groupType,
       .Handle = field.handle,
@@ -102,23 +97,23 @@ TPDFFieldEx FillFieldExRecord(const CPDFField& field) {
       .Checked = field.checked,
       .CheckBoxChar = static_cast<uint8_t>(field.checkBoxChar),
       .DefState = field.defState,
-      .DefValueA = ansiOf(field.defValue),
-      .DefValueW = unicodeOf(field.defValue),
+      .DefValueA = ansiOrNull(field.defValue),
+      .DefValueW = unicodeOrNull(field.defValue),
       .IEditFont = nullptr,
       .EditFont = nullptr,
       .ExpValCount = isChoice(field) ? static_cast<int32_t>(field.choiceValues.size()) : 0,
-      .ExpValueA = isBox && !field.expValue.empty() ? exportName(field).data() : nullptr,
+      .ExpValueA = isBox ? nameOrNull(field.expValue) : nullptr,
       .ExpValueW = nullptr,
       .FieldFlags = static_cast<uint32_t>(callerFlags(field)),
       .IFieldFont = field.font,
       .FieldFont = fontNameOf(field),
       .FontSize = field.fontSize,
-      .FieldNameA = ansiOf(field.name),
-      .FieldNameW = unicodeOf(field.name),
+      .FieldNameA = ansiOrNull(field.name),
+      .FieldNameW = unicodeOrNull(field.name),
       .HighlightMode = field.highlightMode,
       .IsCalcField = field.isCalcField,
-      .MapNameA = ansiOf(field.mapName),
-      .MapNameW = unicodeOf(field.mapName),
+      .MapNameA = ansiOrNull(field.mapName),
+      .MapNameW = unicodeOrNull(field.mapName),
       .MaxLen = field.maxLen,
       .Kids = reinterpret_cast<const void* const*>(field.kids.data()),
       .KidCount = static_cast<int32_t>(field.kids.size()),
@@ -129,12 +124,12 @@ TPDFFieldEx FillFieldExRecord(const CPDFField& field) {
       .TextColor = field.textColor,
       .TextColorSP = field.textColorSpace,
       .TextScaling = field.textScaling,
-      .ToolTipA = ansiOf(field.toolTip),
-      .ToolTipW = unicodeOf(field.toolTip),
-      .UniqueNameA = ansiOf(field.uniqueName),
-      .UniqueNameW = unicodeOf(field.uniqueName),
-      .ValueA = isBox ? stateName(field) : ansiOf(value),
-      .ValueW = isBox ? nullptr : unicodeOf(value),
+      .ToolTipA = ansiOrNull(field.toolTip),
+      .ToolTipW = unicodeOrNull(field.toolTip),
+      .UniqueNameA = ansiOrNull(field.uniqueName),
+      .UniqueNameW = unicodeOrNull(field.uniqueName),
+      .ValueA = isBox ? stateName(field) : ansiOrNull(value),
+      .ValueW = isBox ? nullptr : unicodeOrNull(value),
       .WordSpacing = field.wordSpacing,
   };
 }
@@ -142,11 +137,11 @@ TPDFFieldEx FillFieldExRecord(const CPDFField& field) {
 TPDFChoiceValue describeChoice(const TChoiceValue& entry) {
   return {
       .StructSize = sizeof(TPDFChoiceValue),
-      .ExpValueA = ansiOf(entry.expValue),
-      .ExpValueW = unicodeOf(entry.expValue),
+      .ExpValueA = ansiOrNull(entry.expValue),
+      .ExpValueW = unicodeOrNull(entry.expValue),
       .ExpValueLen = lengthOf(entry.expValue),
-      .ValueA = ansiOf(entry.value),
-      .ValueW = unicodeOf(entry.value),
+      .ValueA = ansiOrNull(entry.value),
+      .ValueW = unicodeOrNull(entry.value),
       .ValueLen = lengthOf(entry.value),
       .Selected = entry.selected,
   };

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "fontdriver/font.h"
+#include "interactive/checks.h"
 #include "interactive/forms/field_tree.h"
 
 namespace Vidudi {
@@ -67,6 +68,12 @@ void setFieldText(CPDFField& field, TDualString CPDFField::*member, TDualString 
 
 std::string_view exportName(const CPDFField& box) {
   return box.expValue.empty() ? "" : std::string_view(box.expValue.text()).substr(1);
+}
+
+// The buttons of a radio button get other states when they are written.
+void checkExportValue(std::string_view text, const CPDFField* field) {
+  require(!text.empty(), kEmptyExportValue);
+  require(text != "Off" || (field && field->fieldType == ftRadioBtn), kInvalidValue);
 }
 
 void updateValueKid(CPDFField& parent) {

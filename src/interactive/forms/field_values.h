@@ -25,6 +25,8 @@ void setFieldText(CPDFField& field, DEDIRO::TDualString CPDFField::*member, DEDI
 
 // The name of the state "on", without its "/"; empty when there is none. It ends with a zero.
 std::string_view exportName(const CPDFField& box);
+// Throws for a text that cannot name that state. `field` is the one that the box belongs to, or null.
+void checkExportValue(std::string_view text, const CPDFField* field);
 // Boxes with the same export value switch together; the others of their field go off.
 void ApplyCheckBoxState(CPDFField& box, bool checked);
 void setCheckBoxState(CPDFField& box, bool checked);

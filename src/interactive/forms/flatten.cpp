@@ -1,10 +1,9 @@
 #include "interactive/forms/flatten.h"
-#include "interactive/annotations/free_text.h"
-#include "interactive/retire.h"
 
 #include <algorithm>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -13,10 +12,12 @@
 #include "document/state/catalog.h"
 #include "document/state/forms.h"
 #include "document/state/structure.h"
+#include "interactive/annotations/free_text.h"
 #include "interactive/forms/button_appearance.h"
 #include "interactive/forms/field_delete.h"
 #include "interactive/forms/field_tree.h"
 #include "interactive/forms/text_appearance.h"
+#include "interactive/retire.h"
 #include "objects/layer/oc_group.h"
 
 namespace Vidudi {
@@ -90,10 +91,29 @@ void FlattenCheckBox(FlatPage& page, const CPDFField& box) {
       box, [&](WidgetCanvas& canvas) { drawCheckBox(canvas, box, Press::Up, isOn ? Mark::On : Mark::Off); });
 }
 
+// Only the picture has what a script made of the value.
+bool showsFormattedValue(const CPDFField& widget) {
+  const auto isFormatted = [](const CPDFField& field) {
+    return std::ranges::count(field.addActions, int32_t{oeOnFormat}, &TEventAction::event) > 0;
+  };
+  if (!isFormatted(widget) && !isFormatted(ownerOf(widget))) return false;
+  DEDIRO::throwIfFailed(widget.appearance->LoadContent());
+  const auto content = widget.appearance->content.Contents();
+  constexpr std::string_view kBeginText = "BT";
+  return std::search(content.begin(), content.end(), kBeginText.begin(), kBeginText.end()) != content.end();
+}
+
+// A form that asks viewers to draw its fields anew may have pictures that are blank or show an old value.
+bool hasValidAppearance(const FormState& forms, const CPDFField& widget) {
+  return widget.appearance && (!forms.needAppearances || showsFormattedValue(widget));
+}
+
 void flattenVariableText(Context& context, FlatPage& page, CPDFField& widget) {
-  if (widget.appearance) return PlaceTemplateForFlatten(page, widget, *widget.appearance);
+  if (hasValidAppearance(*context.doc.forms, widget))
+    return PlaceTemplateForFlatten(page, widget, *widget.appearance);
   settleValue(widget);
-  const std::u16string text = shownText(widget, WithoutValue::DefaultValue);
+  const std::u16string text =
+      shownText(widget, widget.appearance ? WithoutValue::Nothing : WithoutValue::DefaultValue);
   if (text.empty() && !hasFrame(widget)) return;
   page.DrawWidget(widget, [&](WidgetCanvas& canvas) {
     drawVariableText(canvas, widget, PrepareFieldFont(context, widget, canvas.Size(), text), text);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "content/formatted/formatted_text.h"
+#include "content/numbers.h"
 #include "document/cpdf.h"
 #include "foundation/text/view.h"
 #include "interactive/forms/field_access.h"
@@ -199,7 +200,7 @@ int32_t CPDF::SetFieldBorderWidth(uint32_t field, double width) {
   return Guarded("SetFieldBorderWidth", [&](Context& context) {
     requireEditableForm(context);
     require(width >= 0, kInvalidValue);
-    redrawn(fieldAt(context, field)).border.width = static_cast<float>(width);
+    redrawn(fieldAt(context, field)).border.width = checkedFloat(width);
   });
 }
 double CPDF::GetFieldBorderWidth(uint32_t field) {

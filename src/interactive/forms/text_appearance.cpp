@@ -35,6 +35,12 @@ void cutText(TDualString& text, int32_t characters) {
   text.TakeUnicode(std::u16string(units.substr(0, end)));
 }
 
+// What follows a line end would lie below the field.
+void joinLines(std::u16string& text) {
+  std::ranges::replace_if(
+      text, [](char16_t unit) { return unit == u'\r' || unit == u'\n'; }, u' ');
+}
+
 void drawComb(WidgetCanvas& canvas, const FieldFont& font, int32_t cells, std::u16string_view text) {
   const double cell = canvas.Size().width / cells;
   const double y = (canvas.Size().height - font.shown->GetAscent()) / 2;
@@ -133,6 +139,7 @@ std::u16string shownText(const CPDFField& widget, WithoutValue fallback) {
   if (widget.fieldType != ftText) return text;
   if (text.empty() && fallback == WithoutValue::DefaultValue)
     text = ownOrShared(widget, &CPDFField::defValue).toUnicode();
+  if (!(flagsInEffect(widget) & ffMultiline)) joinLines(text);
   if (flagsInEffect(widget) & ffPassword) text.assign(DRV_FONT::Utf16ToUtf32(text).size(), u'*');
   return text;
 }

@@ -85,9 +85,12 @@ int32_t setExportValue(FormState& forms, CPDFField& field, uint32_t index, TChoi
   if (target.groupType == ftComboBox || target.groupType == ftListBox) {
     return replaceChoice(forms, target, index, std::move(entry));
   }
-  require(!entry.expValue.empty(), kEmptyExportValue);
+  checkExportValue(entry.expValue.ansi(), &target);
   CPDFField& box = target.groupType == ftRadioBtn ? buttonAt(target, index) : target;
   box.SetExpValue(entry.expValue.ansi());
+  // An imported radio button may export from a list beside the states of its buttons.
+  if (target.groupType == ftRadioBtn && index < target.choiceValues.size())
+    target.choiceValues[index] = {.expValue = {}, .value = entry.expValue};
   setCheckBoxState(box, entry.selected);
   return 0;
 }

@@ -1,13 +1,30 @@
 #include "objects/catalog/file_spec.h"
 
+#include <string>
 #include <string_view>
+#include <unordered_map>
 
+#include "foundation/text/encoding.h"
 #include "security/md5.h"
 
 namespace Vidudi {
 namespace {
 
 constexpr int32_t kSmallest = 3;  // mode of CStream::Compress
+
+// Readers that look files up by their keys would find only one of a name. The file names stay.
+void numberRepeatedKeys(const std::vector<CPDFFileSpec*>& files) {
+  std::unordered_map<std::u16string, uint32_t> uses;
+  for (const CPDFFileSpec* file : files) uses.try_emplace(file->name.toUnicode(), 0);
+  for (CPDFFileSpec* file : files) {
+    const std::u16string name = file->name.toUnicode();
+    uint32_t& count = uses[name];
+    if (++count == 1) continue;
+    const auto numbered = [&] { return name + DEDIRO::AnsiToUnicode(" (" + std::to_string(count) + ")"); };
+    while (!uses.try_emplace(numbered(), 1).second) ++count;
+    file->name.AssignUnicode(numbered());
+  }
+}
 
 }  // namespace
 
@@ -90,6 +107,7 @@ uint32_t TEmbeddedFileList::AssignNumber(uint32_t next, bool defer, bool assign)
   for (const auto& file : files) {
     if (file->IsInUse()) sorted_.push_back(file.get());
   }
+  numberRepeatedKeys(sorted_);
   sortByName(
       sorted_, [](CPDFFileSpec * file) -> auto& { return file->name; });
   // The viewer looks for the default file by the bytes of its name.

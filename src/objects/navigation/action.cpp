@@ -102,6 +102,9 @@ void writeSubmit(const CPDFAction& action, KeyWriter& keys) {
   }
   keys.Int("/Flags", action.param, 0);
   keys.Refs("/Fields", action.fields);
+  // The list stays when all of its fields have been deleted: without it every field would be sent.
+  const auto isInUse = [](const auto* field) { return field->IsInUse(); };
+  if (!action.fields.empty() && std::ranges::none_of(action.fields, isInUse)) keys.Raw("/Fields").Write("[]");
 }
 
 void writeThread(const CPDFAction& action, KeyWriter& keys) {

@@ -1,0 +1,84 @@
+// Forms that other programs have made: filled, renamed, cut down and flattened.
+#include <string>
+
+#include "import/importing.h"
+#include "interactive/form_support.h"
+
+using namespace Vidudi;
+
+namespace {
+
+std::string picture(const std::string& text) {
+  return StreamOf(text.empty() ? "/Tx BMC EMC" : "BT/Helv 9 Tf 2 5 Td(" + text + ")Tj ET",
+                  "/Subtype/Form/BBox[0 0 150 20]/Resources<</Font<</Helv 4 0 R>>>>");
+}
+
+std::string widget(int row, const std::string& keys) {
+  return "<</Subtype/Widget/F 4/Rect[9 " + std::to_string(250 - 30 * row) + " 159 " +
+         std::to_string(270 - 30 * row) + "]" + keys + ">>";
+}
+
+// Three text fields whose pictures do not show their values, and a radio button that exports from a list.
+std::string form(const std::string& formKeys) {
+  const std::string format = "/AA<</F<</S/JavaScript/JS(x)>>>>";
+  return SmallPdf(
+      {"<</Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R 8 0 R]/DA(/Helv 9 Tf)/DR<</Font<</Helv 4 0 R>>>>" +
+           formKeys + ">>>>",
+       "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R 7 0 R 9 0 R 10 0 R]>>",
+       "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>",
+       widget(0, "/FT/Tx/T(blank)/V(Alice)/AP<</N 11 0 R>>" + format),
+       widget(1, "/FT/Tx/T(stale)/V(new)/AP<</N 12 0 R>>"),
+       widget(2, "/FT/Tx/T(sum)/V(7)/AP<</N 13 0 R>>" + format),
+       "<</FT/Btn/Ff 32768/T(fruit)/V/0/Opt[(apple)(pear)]/Kids[9 0 R 10 0 R]>>",
+       widget(3, "/Parent 8 0 R/AS/0/AP<</N<</0 11 0 R>>>>"),
+       widget(4, "/Parent 8 0 R/AS/Off/AP<</N<</1 11 0 R>>>>"), picture(""), picture("old"), picture("7.00"),
+       StreamOf("<xdp/>")});
+}
+
+class ImportedForm : public Importing {
+ protected:
+  int32_t field(const char* name) { return rbpdfFindFieldA(pdf, name); }
+  std::string flattenedText() {
+    rbpdfDeleteFieldEx(pdf, "fruit");
+    rbpdfFlattenForm(pdf);
+    close();
+    return says("pdftotext -raw", "-");
+  }
+};
+
+TEST_F(ImportedForm, IsFlattenedWithItsPictures) {
+  merge(form(""));
+  rbpdfSetTextFieldValueExA(pdf, field("blank"), "Bob");
+  EXPECT_EQ(flattenedText(), "Bobold7.00");
+}
+
+TEST_F(ImportedForm, IsFlattenedWithItsValuesWhenItAsksForNewPictures) {
+  merge(form("/NeedAppearances true"));
+  EXPECT_EQ(flattenedText(), "Alicenew7.00");
+}
+
+TEST_F(ImportedForm, TakesNewNamesAndExportValues) {
+  merge(form(""));
+  rbpdfSetFieldName(pdf, field("blank"), "name");
+  EXPECT_EQ(field("blank"), -1);
+  rbpdfDeleteFieldEx(pdf, "stale");
+  rbpdfSetFieldExpValue(pdf, field("fruit"), 1, "", "plum", true);
+  close();
+  EXPECT_EQ(says("pdftk", "dump_data_fields | sed -n 's/^FieldName:/;/p; s/^FieldValue:/=/p'"),
+            ";name=Alice;sum=7;fruit=plum");
+  EXPECT_TRUE(EveryReferenceLeadsSomewhere(ReadFile(path)));
+}
+
+TEST_F(ImportedForm, CanBeFilledOnceItsXfaIsDeleted) {
+  merge(form("/XFA 14 0 R"));
+  EXPECT_FALSE(rbpdfSetTextFieldValueExA(pdf, field("stale"), "refused"));
+  EXPECT_NE(pdf.TakeErrors().find("XFA"), std::string::npos);
+  rbpdfDeleteXFAForm(pdf);
+  EXPECT_TRUE(rbpdfSetTextFieldValueExA(pdf, field("stale"), "taken"));
+  close();
+  EXPECT_EQ(show("trailer/Root/AcroForm/XFA"), "null");
+  EXPECT_EQ(says("pdftotext -raw", "-").substr(0, 5), "taken");
+}
+
+}  // namespace
