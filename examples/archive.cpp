@@ -61,7 +61,7 @@ int32_t onReplaceProfile(const void* data, int32_t type, int32_t colorSpace) {
 bool archive(IPDF* pdf, const char* input, const char* output) {
   rbpdfSetOnErrorProc(pdf, nullptr, onError);
   if (std::filesystem::exists(kCMapFolder)) rbpdfSetCMapDir(pdf, kCMapFolder, true);
-  if (!rbpdfCreateNewPDFWfile(pdf, output)) return false;
+  if (!rbpdfCreateNewPDFWfile(pdf, nullptr)) return false;
   rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage | ifPrepareForPDFA);
   if (rbpdfOpenImportFileWfile(pdf, input, ptOpen, nullptr) < 0) return false;
   if (rbpdfImportPDFFile(pdf, 1, 1.0, 1.0) < 0) return false;
@@ -72,7 +72,8 @@ bool archive(IPDF* pdf, const char* input, const char* output) {
   // An RGB intent serves gray too.
   const std::string intent = profileOf(needed == niCMYK ? ictCMYK : ictRGB);
   if (needed != niNone && rbpdfAddRenderingIntent(pdf, intent.c_str()) < 0) return false;
-  return rbpdfCloseFile(pdf);
+  // Only now: the output may be the input.
+  return rbpdfOpenOutputFile(pdf, output) && rbpdfCloseFile(pdf);
 }
 
 }  // namespace

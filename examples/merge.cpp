@@ -18,12 +18,13 @@ int32_t onError(const void*, int32_t, const char* message, int32_t type) {
 bool merge(IPDF* pdf, const char* output, char** inputs) {
   rbpdfSetOnErrorProc(pdf, nullptr, onError);
   rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage);
-  if (!rbpdfCreateNewPDFWfile(pdf, output)) return false;
+  if (!rbpdfCreateNewPDFWfile(pdf, nullptr)) return false;
   for (; *inputs; ++inputs) {
     if (rbpdfOpenImportFileWfile(pdf, *inputs, ptOpen, nullptr) < 0) return false;
     if (rbpdfImportPDFFile(pdf, rbpdfGetPageCount(pdf) + 1, 1.0, 1.0) < 0) return false;
   }
-  return rbpdfCloseFile(pdf);
+  // Only now: the output may be an input.
+  return rbpdfOpenOutputFile(pdf, output) && rbpdfCloseFile(pdf);
 }
 
 }  // namespace

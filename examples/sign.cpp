@@ -60,11 +60,13 @@ int main(int count, char** arguments) {
   TPDFSigParms parameters = {.PKCS7ObjLen = kRoom, .HashType = htDetached};
   rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage);
   bool isSigned = rbpdfOpenImportFileWfile(pdf, arguments[1], ptOpen, "") >= 0 &&
-                  rbpdfCreateNewPDFWfile(pdf, arguments[2]) && rbpdfImportPDFFile(pdf, 1, 1, 1) >= 0 &&
+                  rbpdfCreateNewPDFWfile(pdf, nullptr) && rbpdfImportPDFFile(pdf, 1, 1, 1) >= 0 &&
                   rbpdfCloseAndSignFileExt(pdf, &parameters);
   if (isSigned) {
     const std::string pkcs7 = signOutside(parameters, arguments[3], arguments[4]);
-    isSigned = !pkcs7.empty() && rbpdfFinishSignature(pdf, pkcs7.data(), static_cast<uint32_t>(pkcs7.size()));
+    // The output is opened only now: it may be the input.
+    isSigned = !pkcs7.empty() && rbpdfOpenOutputFile(pdf, arguments[2]) &&
+               rbpdfFinishSignature(pdf, pkcs7.data(), static_cast<uint32_t>(pkcs7.size()));
   }
   rbpdfDeleteInstance(pdf);
   return isSigned ? 0 : 1;

@@ -30,7 +30,7 @@ int32_t rbpdfTranslateRawCode(const void* font, const char* codes, uint32_t leng
     const DRV_FONT::TextSpacing spacing = {charSpacing, wordSpacing, textScale};
     return static_cast<int32_t>(live.font->MeasureNextChar({codes, length}, *width, characters, spacing));
   });
-  if (taken < 0) return 0;
+  if (taken < 0) return taken;
   *textLength = static_cast<uint32_t>(characters.copy(text, kRoom));
   *decoded = !characters.empty();
   return taken;
