@@ -1,7 +1,7 @@
 // The flat function that takes a field in place of an instance.
 #include "api/rbpdf.h"
 #include "foundation/alive.h"
-#include "interactive/forms/field_record.h"
+#include "interactive/forms/fields/field_record.h"
 
 namespace Vidudi::api {
 

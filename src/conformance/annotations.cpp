@@ -6,7 +6,7 @@
 #include "conformance/actions.h"
 #include "document/state/forms.h"
 #include "interactive/annotations/properties.h"
-#include "interactive/forms/field_delete.h"
+#include "interactive/forms/fields/field_delete.h"
 #include "objects/annotation/annotation_markup.h"
 
 namespace Vidudi {

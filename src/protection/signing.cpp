@@ -7,8 +7,8 @@
 #include "document/life.h"
 #include "document/state/forms.h"
 #include "document/state/protection.h"
-#include "interactive/forms/field_create.h"
-#include "interactive/forms/field_tree.h"
+#include "interactive/forms/fields/field_create.h"
+#include "interactive/forms/fields/field_tree.h"
 #include "security/signing/signer.h"
 #include "writer/close.h"
 

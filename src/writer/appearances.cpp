@@ -2,7 +2,7 @@
 
 #include "content/fonts/form_fonts.h"
 #include "interactive/annotations/free_text.h"
-#include "interactive/forms/appearances.h"
+#include "interactive/forms/appearance/appearances.h"
 
 namespace Vidudi {
 

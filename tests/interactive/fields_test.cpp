@@ -12,9 +12,9 @@
 #include "document/state/navigation.h"
 #include "interactive/actions/action_chains.h"
 #include "interactive/form_support.h"
-#include "interactive/forms/field_delete.h"
-#include "interactive/forms/field_formats.h"
-#include "interactive/forms/field_tree.h"
+#include "interactive/forms/fields/field_delete.h"
+#include "interactive/forms/fields/field_formats.h"
+#include "interactive/forms/fields/field_tree.h"
 
 using namespace Vidudi;
 

@@ -7,8 +7,8 @@
 
 #include "document/state/forms.h"
 #include "import/fdf/fdf_file.h"
-#include "interactive/forms/field_tree.h"
-#include "interactive/forms/field_values.h"
+#include "interactive/forms/fields/field_tree.h"
+#include "interactive/forms/fields/field_values.h"
 
 namespace Vidudi {
 namespace {

@@ -17,7 +17,7 @@
 #include "import/file/streams.h"
 #include "import/interactive/layers.h"
 #include "interactive/actions/action_chains.h"
-#include "interactive/forms/field_tree.h"
+#include "interactive/forms/fields/field_tree.h"
 #include "objects/annotation/annotation_3d.h"
 
 namespace Vidudi {

@@ -10,7 +10,7 @@
 #include "document/state/forms.h"
 #include "foundation/syntax/scan.h"
 #include "import/resources/fonts.h"
-#include "interactive/forms/field_font.h"
+#include "interactive/forms/appearance/field_font.h"
 #include "objects/annotation/annotation_markup.h"
 
 namespace Vidudi {

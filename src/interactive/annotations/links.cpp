@@ -3,7 +3,7 @@
 #include "foundation/text/encoding.h"
 #include "interactive/actions/scripts.h"
 #include "interactive/checks.h"
-#include "interactive/forms/field_create.h"
+#include "interactive/forms/fields/field_create.h"
 #include "interactive/record_texts.h"
 
 namespace Vidudi {

@@ -8,7 +8,7 @@
 #include "content/numbers.h"
 #include "interactive/annotations/appearances.h"
 #include "interactive/checks.h"
-#include "interactive/forms/field_create.h"
+#include "interactive/forms/fields/field_create.h"
 #include "interactive/widget_geometry.h"
 #include "objects/annotation/annotation_markup.h"
 

@@ -8,8 +8,8 @@
 #include "content/canvas.h"
 #include "interactive/annotations/appearances.h"
 #include "interactive/checks.h"
-#include "interactive/forms/button_appearance.h"
-#include "interactive/forms/field_create.h"
+#include "interactive/forms/appearance/button_appearance.h"
+#include "interactive/forms/fields/field_create.h"
 
 namespace Vidudi {
 namespace {

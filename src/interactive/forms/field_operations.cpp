@@ -4,12 +4,12 @@
 #include "document/cpdf.h"
 #include "foundation/text/encoding.h"
 #include "foundation/text/view.h"
-#include "interactive/forms/button_appearance.h"
-#include "interactive/forms/field_access.h"
-#include "interactive/forms/field_create.h"
-#include "interactive/forms/field_delete.h"
-#include "interactive/forms/field_record.h"
-#include "interactive/forms/field_tree.h"
+#include "interactive/forms/appearance/button_appearance.h"
+#include "interactive/forms/fields/field_access.h"
+#include "interactive/forms/fields/field_create.h"
+#include "interactive/forms/fields/field_delete.h"
+#include "interactive/forms/fields/field_record.h"
+#include "interactive/forms/fields/field_tree.h"
 #include "interactive/forms/flatten.h"
 
 namespace Vidudi {

@@ -8,11 +8,11 @@
 #include "content/numbers.h"
 #include "document/cpdf.h"
 #include "foundation/text/view.h"
-#include "interactive/forms/field_access.h"
-#include "interactive/forms/field_create.h"
-#include "interactive/forms/field_record.h"
-#include "interactive/forms/field_tree.h"
-#include "interactive/forms/field_values.h"
+#include "interactive/forms/fields/field_access.h"
+#include "interactive/forms/fields/field_create.h"
+#include "interactive/forms/fields/field_record.h"
+#include "interactive/forms/fields/field_tree.h"
+#include "interactive/forms/fields/field_values.h"
 
 namespace Vidudi {
 namespace {

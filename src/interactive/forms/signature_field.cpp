@@ -8,10 +8,10 @@
 
 #include "content/fonts/form_fonts.h"
 #include "content/templates/templates.h"
-#include "interactive/forms/field_font.h"
-#include "interactive/forms/field_tree.h"
-#include "interactive/forms/frames.h"
-#include "interactive/forms/widget_canvas.h"
+#include "interactive/forms/appearance/field_font.h"
+#include "interactive/forms/appearance/frames.h"
+#include "interactive/forms/appearance/widget_canvas.h"
+#include "interactive/forms/fields/field_tree.h"
 
 namespace Vidudi {
 namespace {

@@ -1,4 +1,4 @@
-#include "interactive/forms/field_font.h"
+#include "interactive/forms/appearance/field_font.h"
 
 #include <algorithm>
 #include <string>
@@ -6,8 +6,8 @@
 #include "content/fonts/form_fonts.h"
 #include "content/formatted/formatted_text.h"
 #include "foundation/syntax/format.h"
-#include "interactive/forms/field_tree.h"
-#include "interactive/forms/field_values.h"
+#include "interactive/forms/fields/field_tree.h"
+#include "interactive/forms/fields/field_values.h"
 #include "objects/color/color_operator.h"
 
 namespace Vidudi {

@@ -1,11 +1,11 @@
-#include "interactive/forms/field_values.h"
+#include "interactive/forms/fields/field_values.h"
 
 #include <algorithm>
 #include <utility>
 
 #include "fontdriver/font.h"
 #include "interactive/checks.h"
-#include "interactive/forms/field_tree.h"
+#include "interactive/forms/fields/field_tree.h"
 
 namespace Vidudi {
 namespace {

@@ -1,11 +1,11 @@
-#include "interactive/forms/field_formats.h"
+#include "interactive/forms/fields/field_formats.h"
 
 #include <algorithm>
 #include <iterator>
 
 #include "foundation/syntax/scan.h"
 #include "interactive/actions/action_chains.h"
-#include "interactive/forms/field_tree.h"
+#include "interactive/forms/fields/field_tree.h"
 
 namespace Vidudi {
 namespace {

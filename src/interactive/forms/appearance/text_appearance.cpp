@@ -1,13 +1,13 @@
-#include "interactive/forms/text_appearance.h"
+#include "interactive/forms/appearance/text_appearance.h"
 
 #include <algorithm>
 #include <cmath>
 #include <iterator>
 
 #include "fontdriver/text/unicode.h"
-#include "interactive/forms/field_tree.h"
-#include "interactive/forms/field_values.h"
-#include "interactive/forms/frames.h"
+#include "interactive/forms/appearance/frames.h"
+#include "interactive/forms/fields/field_tree.h"
+#include "interactive/forms/fields/field_values.h"
 
 namespace Vidudi {
 namespace {

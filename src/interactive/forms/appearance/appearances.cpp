@@ -1,11 +1,11 @@
-#include "interactive/forms/appearances.h"
+#include "interactive/forms/appearance/appearances.h"
 
 #include <string>
 
 #include "document/state/forms.h"
-#include "interactive/forms/button_appearance.h"
+#include "interactive/forms/appearance/button_appearance.h"
+#include "interactive/forms/appearance/text_appearance.h"
 #include "interactive/forms/signature_field.h"
-#include "interactive/forms/text_appearance.h"
 
 namespace Vidudi {
 namespace {

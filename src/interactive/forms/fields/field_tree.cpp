@@ -1,4 +1,4 @@
-#include "interactive/forms/field_tree.h"
+#include "interactive/forms/fields/field_tree.h"
 
 #include <algorithm>
 #include <map>

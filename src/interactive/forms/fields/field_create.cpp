@@ -1,4 +1,4 @@
-#include "interactive/forms/field_create.h"
+#include "interactive/forms/fields/field_create.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,9 +9,9 @@
 #include "document/state/annotations.h"
 #include "document/state/forms.h"
 #include "document/state/structure.h"
-#include "interactive/forms/field_access.h"
-#include "interactive/forms/field_tree.h"
-#include "interactive/forms/field_values.h"
+#include "interactive/forms/fields/field_access.h"
+#include "interactive/forms/fields/field_tree.h"
+#include "interactive/forms/fields/field_values.h"
 
 namespace Vidudi {
 namespace {

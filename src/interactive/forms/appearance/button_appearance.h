@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <string_view>
 
-#include "interactive/forms/frames.h"
-#include "interactive/forms/widget_canvas.h"
+#include "interactive/forms/appearance/frames.h"
+#include "interactive/forms/appearance/widget_canvas.h"
 
 namespace Vidudi {
 

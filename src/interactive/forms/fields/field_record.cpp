@@ -1,10 +1,10 @@
-#include "interactive/forms/field_record.h"
+#include "interactive/forms/fields/field_record.h"
 
 #include <cstring>
 
 #include "fontdriver/font.h"
 #include "foundation/math/color.h"
-#include "interactive/forms/field_values.h"
+#include "interactive/forms/fields/field_values.h"
 #include "interactive/navigation/destinations.h"
 #include "interactive/record_texts.h"
 #include "objects/page/page.h"

@@ -1,7 +1,7 @@
-#include "interactive/forms/widget_canvas.h"
+#include "interactive/forms/appearance/widget_canvas.h"
 
 #include "content/writer/operators.h"
-#include "interactive/forms/field_font.h"
+#include "interactive/forms/appearance/field_font.h"
 
 namespace Vidudi {
 namespace {

@@ -1,4 +1,4 @@
-#include "interactive/forms/frames.h"
+#include "interactive/forms/appearance/frames.h"
 
 #include <algorithm>
 #include <cmath>
@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "foundation/math/color.h"
-#include "interactive/forms/field_tree.h"
+#include "interactive/forms/fields/field_tree.h"
 #include "objects/color/color_operator.h"
 
 namespace Vidudi {

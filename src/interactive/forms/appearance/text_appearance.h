@@ -3,8 +3,8 @@
 
 #include <string>
 
-#include "interactive/forms/field_font.h"
-#include "interactive/forms/widget_canvas.h"
+#include "interactive/forms/appearance/field_font.h"
+#include "interactive/forms/appearance/widget_canvas.h"
 
 namespace Vidudi {
 

@@ -1,4 +1,4 @@
-#include "interactive/forms/button_appearance.h"
+#include "interactive/forms/appearance/button_appearance.h"
 
 #include <algorithm>
 #include <string>
@@ -7,7 +7,7 @@
 #include "content/fonts/form_fonts.h"
 #include "content/image/insert.h"
 #include "images/image.h"
-#include "interactive/forms/field_font.h"
+#include "interactive/forms/appearance/field_font.h"
 
 namespace Vidudi {
 namespace {

@@ -1,4 +1,4 @@
-#include "interactive/forms/field_delete.h"
+#include "interactive/forms/fields/field_delete.h"
 
 #include <algorithm>
 #include <string_view>
@@ -11,7 +11,7 @@
 #include "document/state/forms.h"
 #include "document/state/structure.h"
 #include "interactive/actions/action_chains.h"
-#include "interactive/forms/field_values.h"
+#include "interactive/forms/fields/field_values.h"
 #include "interactive/retire.h"
 
 namespace Vidudi {
