@@ -8,12 +8,12 @@
 #include "images/decoder_input.h"
 #include "images/formats/bmp.h"
 #include "images/formats/gif.h"
-#include "images/formats/jpeg.h"
-#include "images/formats/jpeg2000.h"
-#include "images/formats/png.h"
+#include "images/formats/jpeg/jpeg.h"
+#include "images/formats/jpeg2000/jpeg2000.h"
+#include "images/formats/png/png.h"
 #include "images/formats/pnm.h"
 #include "images/formats/psd.h"
-#include "images/formats/tiff.h"
+#include "images/formats/tiff/tiff.h"
 
 namespace DEDIRO {
 namespace {

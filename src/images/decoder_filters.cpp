@@ -1,7 +1,8 @@
 #include "images/decoder_filters.h"
 
-#include "images/formats/jpeg.h"
-#include "images/formats/jpeg2000.h"
+#include "images/formats/jpeg/jpeg.h"
+#include "images/formats/jpeg2000/jpeg2000.h"
+#include "public/constants.h"
 
 namespace DEDIRO {
 namespace {
@@ -29,7 +30,7 @@ int64_t DecodeDCTFilter(TDecodeData& record) {
 
 int64_t DecodeJPXFilter(TDecodeData& record) {
   CJP2Decoder decoder;
-  return decodeRecord(decoder, 1, record);
+  return decodeRecord(decoder, record.colorKind == esDeviceN ? CJP2Decoder::kAsInks : 1, record);
 }
 
 }  // namespace DEDIRO

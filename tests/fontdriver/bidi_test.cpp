@@ -53,6 +53,9 @@ TEST(Bidi, ReordersParagraphs) {
       {"ideographs and syllables", u"\u4E2D\uAC01\u05D0", 1, u"\u05D0\u4E2D\uAC01"},
       {"an override", u"\u202Eabc\u202C", 0, u"cba"},
       {"an override with a surrogate pair", u"\u202Ea\U0001F600\u202C", 0, u"\U0001F600a"},
+      {"an override with two pairs", u"\u202E\U0001F600\U00020000\u202C", 0, u"\U00020000\U0001F600"},
+      {"two pairs in a row", u"\U0001F600\U00020000", 0, u"\U0001F600\U00020000"},
+      {"two pairs in Hebrew text", u"\u05D0\U0001F600\U00020000", 1, u"\U0001F600\U00020000\u05D0"},
       {"a control without a beginning", u"\u05D0\u202C\u05D1", 0, u"\u05D1\u05D0"},
       {"a high base level", u"ab\u05D0\u05D1", 61, u"\u05D1\u05D0ab"},
   };

@@ -163,6 +163,9 @@ TEST(CMap, SystemInfoForms) {
     EXPECT_EQ(cmap.GetSupplement(), 0) << info;
     EXPECT_EQ(cmap.CodeToUnicode(0x41), u"A") << info;
   }
+  const TestCMap list("/CIDSystemInfo [<</Registry (A)>>] def /CMapName /Listed def /WMode 1 def");
+  EXPECT_EQ(list.GetCMapName(), "Listed");
+  EXPECT_EQ(list.GetWMode(), 1u);
   const TestCMap noOrdering("/Registry (Adobe) def");
   EXPECT_TRUE(noOrdering.IsIdentity());
   EXPECT_TRUE(noOrdering.IsIrregular());

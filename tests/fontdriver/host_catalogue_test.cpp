@@ -127,16 +127,17 @@ TEST(HostFonts, ReadsCollectionsAndResourceFiles) {
   ASSERT_EQ(members.size(), 2u) << "those before the damage";
   EXPECT_EQ(members[1].collectionIndex, 1);
 
-  // One 'sfnt' resource: header, length and data, then the map.
+  // Two 'sfnt' resources, of which the first is no font: header, length and data, then the map.
   const Bytes font = makeFont({"Mac", "Mac"});
   DEDIRO::ByteWriter out;
   const auto size = static_cast<uint32_t>(font.size());
-  for (uint32_t field : {16u, 20 + size, 4 + size, 50u, size}) out.u32(field);
+  for (uint32_t field : {16u, 20 + size, 4 + size, 62u, size}) out.u32(field);
   out.bytes(font);
   for (int i = 0; i < 12; ++i) out.u16(0);
-  for (uint32_t field : {28u, 50u, 0u}) out.u16(field);  // places of types and names, one type
+  for (uint32_t field : {28u, 62u, 0u}) out.u16(field);  // places of types and names, one type
   out.u32(sfntTag("sfnt"));
-  for (uint32_t field : {0u, 10u}) out.u16(field);  // one reference, its place
+  for (uint32_t field : {1u, 10u}) out.u16(field);  // two references, their place
+  for (uint32_t field : {129u, 0xFFFFu, 0u, size + 4, 0u, 0u}) out.u16(field);
   for (uint32_t field : {128u, 0xFFFFu, 0u, 0u, 0u, 0u}) out.u16(field);
   folder.addFile("mac.dfont", out.data());
   CHostFontList fonts({folder.path()});

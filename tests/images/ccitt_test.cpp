@@ -136,6 +136,17 @@ TEST(CCITT, ReadsWhatLibtiffWrites) {
   }
 }
 
+// Row n has a white and a black run of n pixels.
+TEST(CCITT, KnowsTheCodeOfEveryRun) {
+  const uint32_t height = 2624, width = 2 * height, rowSize = width / 8;
+  Data picture(size_t{rowSize} * height, 0xFF);
+  for (uint32_t y = 0; y < height; ++y) {
+    for (uint32_t x = y; x < 2 * y; ++x) picture[y * rowSize + x / 8] ^= static_cast<uint8_t>(0x80 >> x % 8);
+  }
+  const Data data = encode(picture, width, height, COMPRESSION_CCITTFAX3, 0);
+  EXPECT_TRUE(pixelsOf(DecodeCCITTFax(data, width, height, coded(0))) == picture);
+}
+
 TEST(CCITT, WhatIsCutOffIsWhite) {
   const uint32_t width = 1728, height = 100, rowSize = width / 8;
   const Data picture = makePicture(width, height);

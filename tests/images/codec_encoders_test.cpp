@@ -4,7 +4,7 @@
 #include "images/codec_support.h"
 #include "images/encoder.h"
 #include "images/formats/ccitt.h"
-#include "images/formats/jpeg.h"
+#include "images/formats/jpeg/jpeg.h"
 #include "images/pixels/convert.h"
 
 namespace DEDIRO {

@@ -8,7 +8,7 @@
 #include "images/decoder_filters.h"
 #include "images/encoder.h"
 #include "images/formats/bmp.h"
-#include "images/formats/jpeg2000_header.h"
+#include "images/formats/jpeg2000/jpeg2000_header.h"
 #include "images/pixels/convert.h"
 #include "images/pixels/lab.h"
 
@@ -410,6 +410,18 @@ TEST(Filters, DecodeTheDataOfPDFStreams) {
   EXPECT_EQ(record.data.size(), 10u);
 }
 
+TEST(Filters, DecodeTwoInksOfJPEG2000) {
+  const Workshop shop;
+  shop.run("printf abcdABCD > x.raw; opj_compress -i x.raw -F 2,2,2,8,u -n 1 -o x.j2k >&2");
+  const auto inks = shop.read("x.j2k");
+  EXPECT_EQ(decodeBytes(inks).code, kColorDepthUnsupported);
+  TDecodeData record;
+  record.data = inks;
+  record.colorKind = esDeviceN;
+  ASSERT_GT(DecodeJPXFilter(record), 0);
+  EXPECT_EQ(std::string(record.data.begin(), record.data.end()), "aAbBcCdD");
+}
+
 // ---- files that promise more than they hold --------------------------------------------------------------
 
 TEST(Promises, AreNotBelieved) {
@@ -461,6 +473,9 @@ TEST(Promises, OfPiecesAreNotBelieved) {
   };
   const std::string tile = "ff90000a0000000000000001", data = "ff9380ffd9";
   EXPECT_EQ(decodeHex(size + usual + quantization + tile + data), 0);
+  const std::string tileWithLength = "ff90000a00000000000f0001";
+  EXPECT_EQ(decodeHex(size + usual + quantization + tileWithLength + data + tinyPrecincts), 0)
+      << "what stands behind the end is no header";
   EXPECT_EQ(decodeHex(size + tinyPrecincts + quantization + tile + data), kImageReadError);
   EXPECT_EQ(decodeHex(size + usual + quantization + tile + tinyPrecincts + data), kImageReadError);
   EXPECT_EQ(decodeHex(size + usual + "ff53000a0001000000000100" + quantization + tile + data),

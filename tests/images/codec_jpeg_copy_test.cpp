@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "images/codec_support.h"
-#include "images/formats/jpeg.h"
+#include "images/formats/jpeg/jpeg.h"
 
 namespace DEDIRO {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "images/formats/image_dib.h"
-#include "images/formats/jpeg.h"
+#include "images/formats/jpeg/jpeg.h"
 #include "images/pixels/resample.h"
 #include "images/pixels/samples.h"
 #include "objects/color/icc_header.h"

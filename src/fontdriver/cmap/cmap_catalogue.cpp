@@ -1,11 +1,10 @@
 #include "fontdriver/cmap/cmap_catalogue.h"
 
-#include <mutex>
 #include <new>
 
 #include "fontdriver/cmap/cmap_parser.h"
 #include "fontdriver/font_name.h"
-#include "fontdriver/host/folder.h"
+#include "fontdriver/host/header_cache.h"
 #include "foundation/stream.h"
 
 namespace DRV_FONT {
@@ -34,31 +33,13 @@ CMapFile readHeader(const std::string& path) {
   }
 }
 
-// The headers read by this process, for all documents and threads.
-CMapFile cachedHeader(const FoundFile& found) {
-  struct Entry {
-    FileStamp stamp;
-    CMapFile file;
-  };
-  static std::mutex mutex;
-  static std::unordered_map<std::string, Entry> cache;
-  {
-    const std::lock_guard lock(mutex);
-    const auto known = cache.find(found.path);
-    if (known != cache.end() && known->second.stamp == found.stamp) return known->second.file;
-  }
-  CMapFile file = readHeader(found.path);
-  const std::lock_guard lock(mutex);
-  cache.insert_or_assign(found.path, Entry{found.stamp, file});
-  return file;
-}
-
 }  // namespace
 
 void CMapCatalogue::SetCMapDir(const std::string& path, bool recursive) {
+  static HeaderCache<CMapFile> headers;
   for (const FoundFile& found : filesOf(path, recursive)) {
     if (found.name().find('.') != std::string::npos) continue;  // CMap files have no extension
-    if (CMapFile file = cachedHeader(found)) add(std::move(file));
+    if (CMapFile file = headers.get(found, readHeader)) add(std::move(file));
   }
 }
 

@@ -252,6 +252,8 @@ void CCMapParser::Reader::keyword() {
     --openSections_;
     if (!sawBeginCMap_) cmap_.irregular_ = true;
   } else if (word == "def") {
+    // A list of dictionaries, one for each font, has been passed over; no other follows the "def".
+    if (nameCount_ > 0 && names_[0] == "/CIDSystemInfo") nameCount_ = 0;
     define();
   } else if (word == "dict") {
     number_.reset();

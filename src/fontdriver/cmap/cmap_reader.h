@@ -57,6 +57,7 @@ class CCMapParser::Reader {
   uint32_t readSpan(uint32_t& first, uint32_t& last);
   uint32_t readCID();
   TCodespaceRange& requireCodespace();
+  TCodespaceRange& rangeForCode(TCodespaceRange& current, uint32_t length, uint32_t code);
   TCodespaceRange* rangeForSpan(TCodespaceRange*& current, uint32_t length, uint32_t first, uint32_t last);
   void ReadBfDestination(TCodespaceRange& range, uint32_t first, uint32_t last);
   void AddBfEntry(TCodespaceRange& range, uint32_t first, uint32_t last);

@@ -63,8 +63,13 @@ TCodespaceRange& CCMapParser::Reader::requireCodespace() {
   return *range;
 }
 
-// Files list their mappings in order, so the range used last mostly holds the next one. None: no range can
-// take the span, or it holds no code.
+// Files list their mappings in order, so the range used last mostly holds the next one.
+TCodespaceRange& CCMapParser::Reader::rangeForCode(TCodespaceRange& current, uint32_t length, uint32_t code) {
+  if (current.length == length && current.contains(code)) return current;
+  return cmap_.mappings_.FitRangeForCode(length, code);
+}
+
+// None: no range can take the span, or it holds no code.
 TCodespaceRange* CCMapParser::Reader::rangeForSpan(TCodespaceRange*& current, uint32_t length, uint32_t first,
                                                    uint32_t last) {
   if (last < first) return nullptr;
@@ -80,8 +85,7 @@ void CCMapParser::Reader::ParseCIDChars() {
   while (moreEntries()) {
     uint32_t code;
     const uint32_t length = ReadHexCode(code);
-    if (range->length != length || !range->contains(code))
-      range = &cmap_.mappings_.FitRangeForCode(length, code);
+    range = &rangeForCode(*range, length, code);
     const uint32_t cid = readCID();
     if (cid > 0xFFFF) fail();
     const char16_t unit = static_cast<char16_t>(cid);
@@ -110,8 +114,7 @@ void CCMapParser::Reader::ParseBfChars() {
   while (moreEntries()) {
     uint32_t code;
     const uint32_t length = ReadHexCode(code);
-    if (range->length != length || !range->contains(code))
-      range = &cmap_.mappings_.FitRangeForCode(length, code);
+    range = &rangeForCode(*range, length, code);
     ReadBfDestination(*range, code, code);
   }
 }

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "fontdriver/host/font_headers.h"
+#include "fontdriver/host/header_cache.h"
 #include "fontdriver/type1/type1_file.h"
 #include "foundation/stream.h"
 
@@ -63,27 +64,19 @@ class FontFiles {
   size_t heldBytes_ = 0;
 };
 
+std::vector<HostFont> readHostFonts(const std::string& path) {
+  std::vector<HostFont> fonts;
+  for (TFontFileRecord& font : readFontHeaders(path)) {
+    fonts.push_back(std::make_shared<const TFontFileRecord>(std::move(font)));
+  }
+  return fonts;
+}
+
 }  // namespace
 
 std::vector<HostFont> hostFontsOf(const FoundFile& file) {
-  struct Entry {
-    FileStamp stamp;
-    std::vector<HostFont> fonts;
-  };
-  static std::mutex mutex;
-  static std::unordered_map<std::string, Entry> known;
-  {
-    const std::lock_guard lock(mutex);
-    const auto entry = known.find(file.path);
-    if (entry != known.end() && entry->second.stamp == file.stamp) return entry->second.fonts;
-  }
-  std::vector<HostFont> fonts;
-  for (TFontFileRecord& font : readFontHeaders(file.path)) {
-    fonts.push_back(std::make_shared<const TFontFileRecord>(std::move(font)));
-  }
-  const std::lock_guard lock(mutex);
-  known.insert_or_assign(file.path, Entry{file.stamp, fonts});
-  return fonts;
+  static HeaderCache<std::vector<HostFont>> headers;
+  return headers.get(file, readHostFonts);
 }
 
 FontData loadFontData(const TFontFileRecord& font) {

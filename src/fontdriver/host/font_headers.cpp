@@ -60,6 +60,7 @@ class FontHeaders {
   void readSfntFile(uint64_t offset, uint64_t size);
   void readFont(uint64_t offset, uint64_t size, uint64_t directory, int32_t collectionIndex);
   void readType1(std::span<const uint8_t> sample, const TPOSTResources& resources);
+  void readSfntResource(const ByteReader& file, uint64_t resource);
   void readResourceMap();
   void add(TFontFileRecord font, std::span<const std::u16string> families);
 
@@ -157,6 +158,18 @@ void FontHeaders::readType1(std::span<const uint8_t> sample, const TPOSTResource
   add(std::move(font), {&header.familyName, 1});
 }
 
+// A resource begins with its length.
+void FontHeaders::readSfntResource(const ByteReader& file, uint64_t resource) {
+  try {
+    const uint64_t length = file.u32(resource);
+    const uint32_t tag = file.u32(resource + 4);
+    if (!file.has(resource + 4, length) || tag == sfntTag("typ1") || tag == sfntTag("OTTO")) return;
+    readSfntFile(resource + 4, length);
+  } catch (const CDrvException&) {
+    // Suitcases hold fonts that have nothing to do with each other, some without outlines: the next may do.
+  }
+}
+
 // A list of resource types, each with a list of references to its data.
 void FontHeaders::readResourceMap() {
   const auto header = readAt(0, 16);
@@ -178,10 +191,7 @@ void FontHeaders::readResourceMap() {
   const TPOSTResources sfnts = find(sfntTag("sfnt"));
   for (uint64_t i = 0; i < sfnts.count; ++i) {
     const uint64_t resource = data + in.u24(sfnts.references + 12 * i + 5);
-    const uint64_t length = in.u32(resource);
-    const uint32_t tag = in.u32(resource + 4);
-    if (!in.has(resource + 4, length) || tag == sfntTag("typ1") || tag == sfntTag("OTTO")) continue;
-    readSfntFile(resource + 4, length);
+    readSfntResource(in, resource);
   }
   if (sfnts.count > 0) return;
   const TPOSTResources posts = find(sfntTag("POST"));

@@ -9,7 +9,7 @@
 
 namespace DRV_FONT {
 
-// The fonts of the file up to the first damaged one. hostFontsOf keeps them.
+// The fonts of the file; of a collection those before the first damaged one. hostFontsOf keeps them.
 std::vector<TFontFileRecord> readFontHeaders(const std::string& path);
 
 }  // namespace DRV_FONT

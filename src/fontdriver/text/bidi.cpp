@@ -174,7 +174,7 @@ void ResolveNeutrals(const LevelRun& run, BidiClass embedding) {
   const auto sideOf = [](BidiClass value) { return isNumber(value) ? R : value; };
   BidiClass previous = run.before;
   for (size_t i = 0; i < run.classes.size();) {
-    if (run.classes[i] == BN || run.classes[i] != ON) {
+    if (run.classes[i] != ON) {
       if (run.classes[i] != BN) previous = sideOf(run.classes[i]);
       ++i;
       continue;
@@ -265,8 +265,20 @@ void reverse(const Paragraph& paragraph, size_t begin, size_t end) {
   if (!paragraph.values.empty()) std::reverse(paragraph.values.begin() + from, paragraph.values.begin() + to);
 }
 
+// Under a right-to-left override the two units of a character would change places. Turned round beforehand,
+// they come out in order.
+void turnSurrogatePairs(const Paragraph& paragraph) {
+  for (size_t i = 1; i < paragraph.text.size(); ++i) {
+    const bool isPair = isHighSurrogate(paragraph.text[i - 1]) && isLowSurrogate(paragraph.text[i]);
+    if (!isPair || paragraph.levels[i] % 2 == 0) continue;
+    reverse(paragraph, i - 1, i + 1);
+    ++i;
+  }
+}
+
 // L2: from the highest level down, reverse every run that is at the level or above.
 void reorder(const Paragraph& paragraph) {
+  turnSurrogatePairs(paragraph);
   // The levels stay as they are: what is reversed at one level is wholly inside the runs of the lower ones.
   const std::span<uint8_t> levels = paragraph.levels;
   const int lowest = paragraph.baseLevel | 1;
@@ -276,12 +288,6 @@ void reorder(const Paragraph& paragraph) {
       while (i < levels.size() && levels[i] >= level) ++i;
       if (i - begin > 1) reverse(paragraph, begin, i);
     }
-  }
-  // An override can turn the two units of a character round.
-  for (size_t i = 1; i < paragraph.text.size(); ++i) {
-    if (!isLowSurrogate(paragraph.text[i - 1]) || !isHighSurrogate(paragraph.text[i])) continue;
-    reverse(paragraph, i - 1, i + 1);
-    ++i;
   }
 }
 

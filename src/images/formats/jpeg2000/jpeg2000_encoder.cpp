@@ -2,7 +2,7 @@
 
 #include "images/encoder.h"
 #include "images/encoder_rows.h"
-#include "images/formats/jpeg2000_library.h"
+#include "images/formats/jpeg2000/jpeg2000_library.h"
 
 namespace DEDIRO {
 namespace {

@@ -1,6 +1,6 @@
 #include "images/encoder.h"
 #include "images/encoder_rows.h"
-#include "images/formats/png_library.h"
+#include "images/formats/png/png_library.h"
 #include "images/resolution.h"
 
 namespace DEDIRO {

@@ -1,6 +1,6 @@
-#include "images/formats/jpeg.h"
+#include "images/formats/jpeg/jpeg.h"
 
-#include "images/formats/jpeg_library.h"
+#include "images/formats/jpeg/jpeg_library.h"
 
 namespace DEDIRO {
 namespace {

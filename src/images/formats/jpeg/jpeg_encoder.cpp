@@ -2,7 +2,7 @@
 
 #include "images/encoder.h"
 #include "images/encoder_rows.h"
-#include "images/formats/jpeg_library.h"
+#include "images/formats/jpeg/jpeg_library.h"
 
 namespace DEDIRO {
 

@@ -1,4 +1,4 @@
-#include "images/formats/png.h"
+#include "images/formats/png/png.h"
 
 #include <algorithm>
 #include <array>
@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "images/decoder_input.h"
-#include "images/formats/png_library.h"
+#include "images/formats/png/png_library.h"
 #include "images/resolution.h"
 
 namespace DEDIRO {

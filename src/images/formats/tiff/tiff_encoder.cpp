@@ -1,6 +1,6 @@
 #include "images/encoder.h"
 #include "images/encoder_rows.h"
-#include "images/formats/tiff_library.h"
+#include "images/formats/tiff/tiff_library.h"
 
 namespace DEDIRO {
 namespace {

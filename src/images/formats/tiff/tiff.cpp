@@ -1,4 +1,4 @@
-#include "images/formats/tiff.h"
+#include "images/formats/tiff/tiff.h"
 
 #include <algorithm>
 #include <array>
@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "images/decoder_input.h"
-#include "images/formats/tiff_library.h"
+#include "images/formats/tiff/tiff_library.h"
 
 namespace DEDIRO {
 namespace {
@@ -375,7 +375,10 @@ void CTIFDecoder::decode(CStream& stream, int32_t page) {
   labRange_ = rangeOf(dir);
   if (isLab_ && dir.photometric == PHOTOMETRIC_CIELAB) {
     // a and b are signed here; everywhere else 0 is the least value.
-    for (size_t i = 0; i + 2 < pixels.size(); i += 3) pixels[i + 1] ^= 0x80, pixels[i + 2] ^= 0x80;
+    for (size_t i = 0; i + 2 < pixels.size(); i += 3) {
+      pixels[i + 1] ^= 0x80;
+      pixels[i + 2] ^= 0x80;
+    }
   }
   if (dir.photometric == PHOTOMETRIC_MINISWHITE) complement(pixels);
   image_.cmyk = image_.bitsPerPixel == 32;

@@ -6,8 +6,8 @@
 
 #include "foundation/bytes.h"
 #include "images/decoder_input.h"
-#include "images/formats/jpeg.h"
-#include "images/formats/jpeg_library.h"
+#include "images/formats/jpeg/jpeg.h"
+#include "images/formats/jpeg/jpeg_library.h"
 
 namespace DEDIRO {
 namespace {

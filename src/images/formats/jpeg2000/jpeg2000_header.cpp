@@ -1,4 +1,4 @@
-#include "images/formats/jpeg2000_header.h"
+#include "images/formats/jpeg2000/jpeg2000_header.h"
 
 #include <algorithm>
 #include <array>
@@ -14,7 +14,7 @@ constexpr uint32_t kPaletteBox = 0x70636C72;     // "pclr"
 constexpr uint32_t kCodeStreamBox = 0x6A703263;  // "jp2c"
 constexpr uint32_t kCodeStreamStart = 0xFF4FFF51;
 
-enum Marker : uint16_t { COD = 0xFF52, COC = 0xFF53, SOT = 0xFF90, SOD = 0xFF93 };
+enum Marker : uint16_t { COD = 0xFF52, COC = 0xFF53, SOT = 0xFF90, SOD = 0xFF93, EOC = 0xFFD9 };
 // The low bytes of the markers that the library knows to have a length.
 constexpr uint8_t kSegments[] = {0x50, 0x51, 0x52, 0x53, 0x55, 0x57, 0x58, 0x59, 0x5C, 0x5D, 0x5E,
                                  0x5F, 0x60, 0x61, 0x63, 0x64, 0x74, 0x75, 0x77, 0x78, 0x90, 0x91};
@@ -93,7 +93,10 @@ Pieces readCodingStyles(const ByteReader& in, const JPEG2000Size& size) {
   for (uint64_t at = 2; in.has(at, 4);) {
     const uint16_t marker = in.u16(at);
     at += 2;
-    if (marker == SOD) at = std::max(at, tileEnd);
+    if (marker == SOD && tileEnd >= at) {
+      at = tileEnd;
+      if (in.has(at, 2) && in.u16(at) == EOC) break;  // boxes with any bytes may follow
+    }
     if (marker >> 8 != 0xFF || std::ranges::count(kSegments, marker & 0xFF) == 0) continue;
     const ByteReader segment = in.from(at + 2);
     if (marker == SOT) tileEnd = segment.u32(2) == 0 ? in.size() : at - 2 + segment.u32(2);

@@ -1,4 +1,4 @@
-#include "images/formats/jpeg_library.h"
+#include "images/formats/jpeg/jpeg_library.h"
 
 #include <jerror.h>
 

@@ -1,4 +1,4 @@
-#include "images/formats/tiff_library.h"
+#include "images/formats/tiff/tiff_library.h"
 
 #include <cstdio>
 

@@ -1,4 +1,4 @@
-#include "images/formats/jpeg2000.h"
+#include "images/formats/jpeg2000/jpeg2000.h"
 
 #include <algorithm>
 #include <array>
@@ -7,8 +7,8 @@
 
 #include "foundation/bytes.h"
 #include "images/decoder_input.h"
-#include "images/formats/jpeg2000_header.h"
-#include "images/formats/jpeg2000_library.h"
+#include "images/formats/jpeg2000/jpeg2000_header.h"
+#include "images/formats/jpeg2000/jpeg2000_library.h"
 
 namespace DEDIRO {
 namespace {
@@ -37,7 +37,7 @@ OpjImage decodeImage(CStream& stream) {
   return image;
 }
 
-enum class Colors { Gray, RGB, YCC, Four };
+enum class Colors { Gray, RGB, YCC, Two, Four };
 
 Colors colorsOf(const opj_image_t& image) {
   const uint32_t count = image.numcomps, precision = count ? image.comps[0].prec : 0;
@@ -48,8 +48,9 @@ Colors colorsOf(const opj_image_t& image) {
   const bool isOther = image.color_space == OPJ_CLRSPC_GRAY || image.color_space == OPJ_CLRSPC_SYCC ||
                        image.color_space == OPJ_CLRSPC_EYCC;
   if (count == 3 && precision > 7 && !isOther) return Colors::RGB;
-  const bool isRGBA = image.color_space == OPJ_CLRSPC_SRGB;
-  if (count == 4 && precision == 8 && !isOther && !isRGBA) return Colors::Four;
+  const bool areInks = precision == 8 && !isOther && image.color_space != OPJ_CLRSPC_SRGB;
+  if (count == 2 && areInks) return Colors::Two;
+  if (count == 4 && areInks) return Colors::Four;
   fail(kColorDepthUnsupported);
 }
 
@@ -149,11 +150,12 @@ void CJP2Decoder::readHeader(CStream& stream, int32_t) {
   describe(size.width, size.height, std::min(size.precision * size.components, 0xFFFFu));
 }
 
-void CJP2Decoder::decode(CStream& stream, int32_t) {
+void CJP2Decoder::decode(CStream& stream, int32_t page) {
   if (isPGX(stream)) return decodePGX(stream);
   checkJPEG2000Cost(stream);
   const OpjImage image = decodeImage(stream);
   const Colors colors = colorsOf(*image);
+  if (colors == Colors::Two && page != kAsInks) fail(kColorDepthUnsupported);
   image_.Allocate(image->x1 - image->x0, image->y1 - image->y0, static_cast<uint16_t>(8 * image->numcomps));
   image_.cmyk = colors == Colors::Four;
   std::vector<Component> components;

@@ -8,6 +8,10 @@ namespace DEDIRO {
 
 class CJP2Decoder : public IDecoder {
  public:
+  // In place of the page: two components are delivered too, side by side. It takes the colour space of a PDF
+  // stream to say what they mean; as a picture, 16 bits a pixel would pass for RGB.
+  static constexpr int32_t kAsInks = -1;
+
   ImageFormat GetFormat() const override { return ifJPEG2000; }
 
  protected:
