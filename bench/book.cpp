@@ -1,11 +1,11 @@
 // A book in Japanese, with 3,000 different characters, set in a font of the machine: its time grows in line
 // with its length, and a second document finds the fonts ready.
-#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <string>
 
 #include "api/rbpdf.h"
+#include "timing.h"
 
 namespace {
 
@@ -15,12 +15,6 @@ constexpr uint32_t kCharacters = 36;  // of a line
 constexpr uint32_t kGlyphs = 3000;
 constexpr int32_t kUnicode = 39;
 constexpr const char* kFamilies[] = {"Noto Serif CJK JP", "IPAMincho", "Droid Sans Fallback"};
-
-double seconds(auto work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 
 // Common characters come often, as in real text.
 std::u16string lineOfText(uint32_t line) {

@@ -7,7 +7,6 @@
 #include <sys/resource.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -17,6 +16,7 @@
 
 #include "api/rbpdf.h"
 #include "images/encoder.h"
+#include "timing.h"
 
 namespace {
 
@@ -24,12 +24,6 @@ namespace fs = std::filesystem;
 
 constexpr uint32_t kWidth = 4000, kHeight = 3000;
 constexpr int kRounds = 3;
-
-double seconds(auto work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 
 // A sky with some grain, about as large as a photo of that size is.
 void writePhoto(const fs::path& path) {

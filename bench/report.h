@@ -1,22 +1,16 @@
 // The report that is written and merged: pages with 60 lines of text and 20 ruled lines each.
 #pragma once
 
-#include <chrono>
 #include <cstdio>
 #include <string>
 #include <vector>
 
 #include "api/rbpdf.h"
+#include "timing.h"
 
 constexpr int kPages = 5000;
 constexpr int kLines = 60;
 constexpr int kRules = 20;
-
-double seconds(auto work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 
 inline std::string lineOfText(int page, int line) {
   static const char* const words[] = {"invoice", "delivered", "amount", "of",      "the",   "quarter",

@@ -37,8 +37,9 @@ constexpr Chapter kChapters[] = {
      drawImports},
     {"Reading and rewriting",
      "The text of a page is read with its places, and can be replaced; so can its colours.", drawReading},
-    {"Passwords and signatures", "Files are encrypted with RC4 or AES, opened again, and signed.",
-     drawProtection},
+    {"Passwords", "Files are encrypted with RC4 or AES, and opened again.", drawProtection},
+    {"Archived and signed",
+     "The invoice twice more. Both files are attached to this one: try them in your reader.", drawKeeping},
 };
 constexpr int kFirstChapterPage = 2;
 

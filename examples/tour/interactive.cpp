@@ -71,7 +71,7 @@ void attachment(Tour& tour) {
   tour.panel({299, 130}, 240, 108);
   tour.setFont("Courier", fsRegular, 11, kInk);
   tour.pdf.call("WriteFTextEx", 315.0, 231.0, 200.0, 120.0, taLeft, table);
-  tour.pdf.call("AttachFileEx", table, script::file("/sales.csv"), "The numbers of the chart", true);
+  tour.pdf.call("AttachFileEx", table, script::file("sales.csv"), "The numbers of the chart", true);
 }
 
 // Fields one below the other, each with a label in front.

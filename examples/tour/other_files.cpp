@@ -1,82 +1,12 @@
-// Importing, reading, rewriting and protecting another document: an invoice, which is made in memory.
+// Importing, reading, rewriting and protecting another document.
 #include <cstdio>
 #include <string>
 
+#include "invoice.h"
 #include "tour.h"
 
 namespace tour {
 namespace {
-
-constexpr double kInvoiceWidth = 300, kInvoiceHeight = 400;
-
-Tour newDocument(script::Host& host) {
-  const Tour document = {host, host.create("VaveraZuri")};
-  document.pdf.call("CreateNewPDF", Value());  // nil: in memory
-  return document;
-}
-
-Value bytesOf(const Tour& document) {
-  document.pdf.call("CloseFile");
-  return document.pdf.call("GetBuffer");
-}
-
-// The document is still open.
-Tour makeInvoice(script::Host& host) {
-  Tour invoice = newDocument(host);
-  const Value& pdf = invoice.pdf;
-  pdf.call("SetPageWidth", kInvoiceWidth);
-  pdf.call("SetPageHeight", kInvoiceHeight);
-  pdf.call("Append");
-  pdf.call("SetFillColor", kBlue);
-  pdf.call("Rectangle", 0.0, 310.0, kInvoiceWidth, 90.0, fmFill);
-  pdf.call("SetFillColor", kOrange);
-  pdf.call("DrawCircle", 246.0, 355.0, 24.0, fmFill);
-  pdf.call("Rectangle", 30.0, 128.0, 240.0, 2.0, fmFill);
-  invoice.setFont("Helvetica", fsBold, 30, PDF_WHITE);
-  pdf.call("WriteText", 30.0, 344.0, "Invoice");
-  invoice.setFont("Helvetica", fsRegular, 14, kInk);
-  pdf.call("WriteText", 30.0, 266.0, "For Zoë Müller");
-  const struct {
-    const char *item, *price;
-    double y;
-  } lines[] = {{"Darjeeling", "12.50", 204},
-               {"Sencha", "9.80", 178},
-               {"Teapot", "34.00", 152},
-               {"Total", "56.30", 100}};
-  for (const auto& line : lines) {
-    pdf.call("WriteText", 30.0, line.y, line.item);
-    invoice.writeRight(270, line.y, line.price);
-  }
-  pdf.call("EndPage");
-  return invoice;
-}
-
-// The first page of a file, as a template.
-Value importPage(Tour& tour, const Value& file, const char* password = "") {
-  tour.pdf.call("OpenImportBuffer", file, ptOpen, password);
-  const Value page = tour.pdf.call("ImportPage", 1);
-  tour.pdf.call("CloseImportFile");
-  return page;
-}
-
-// As a sheet of paper.
-void placePage(Tour& tour, const Value& page, Point corner, double width) {
-  const double height = width * kInvoiceHeight / kInvoiceWidth;
-  tour.pdf.call("SetFillColor", PDF_WHITE);
-  tour.setLine(1, kLightGray);
-  tour.pdf.call("Rectangle", corner.x, corner.y, width, height, fmFillStroke);
-  tour.pdf.call("PlaceTemplateEx", page, corner.x, corner.y, width, height);
-}
-
-// The invoice as it comes from a file, with its page open for reading and changes.
-Tour reopen(script::Host& host, const Value& file) {
-  const Tour document = newDocument(host);
-  document.pdf.call("OpenImportBuffer", file, ptOpen, "");
-  document.pdf.call("SetImportFlags", uint32_t{ifImportAll} | ifImportAsPage);
-  document.pdf.call("ImportPDFFile", 1, 1.0, 1.0);
-  document.pdf.call("EditPage", 1);
-  return document;
-}
 
 // Calls `visit` with each text of the open page, and with the state that it is drawn in.
 void forEachText(const Tour& document, auto visit) {
@@ -108,17 +38,11 @@ std::string listTexts(const Tour& document) {
 
 void rewrite(const Tour& document) {
   forEachText(document, [&](const Value& stack) {
-    if (piecesOf(stack).starts_with("For ")) document.pdf.call("ReplacePageText", "For the archive", stack);
+    if (piecesOf(stack).starts_with("For "))
+      document.pdf.call("ReplacePageText", "For the collection", stack);
   });
   document.pdf.call("ConvertColors", ccfRGB_To_Gray);
   document.pdf.call("EndPage");
-}
-
-void writeListing(Tour& tour, Point corner, double width, double height, const std::string& text) {
-  tour.panel(corner, width, height);
-  tour.setFont("Courier", fsRegular, 10, kInk);
-  tour.pdf.call("SetLeading", 20.0);
-  tour.pdf.call("WriteFTextEx", corner.x + 16, corner.y + height - 10, width - 32, height, taLeft, text);
 }
 
 // The start of the first stream, in hexadecimal digits.
@@ -176,17 +100,18 @@ void drawImports(Tour& tour) {
 void drawReading(Tour& tour) {
   const Value file = bytesOf(makeInvoice(tour.host));
   const Tour copy = reopen(tour.host, file);
+  copy.pdf.call("EditPage", 1);
   tour.section(695, "A page, and the texts that a script reads from it");
   placePage(tour, importPage(tour, file), {kLeft, 415}, 195);
-  writeListing(tour, {275, 415}, kRight - 275, 260, listTexts(copy));
+  tour.listing({275, 415}, kRight - 275, 260, listTexts(copy));
 
   rewrite(copy);
   tour.section(370, "The same page in gray, with one text replaced");
   placePage(tour, importPage(tour, bytesOf(copy)), {kLeft, 90}, 195);
-  tour.paragraph({275, 350}, kRight - 275,
-                 "GetPageText goes from text to text, and ReplacePageText changes one in its place. "
-                 "ParseContent raises an event for everything else that a page draws: paths, colours, images."
-                 "\n\nCheckConformance builds on this to turn a document into PDF/A, the form for archives.");
+  tour.paragraph(
+      {275, 350}, kRight - 275,
+      "GetPageText goes from text to text, and ReplacePageText changes one in its place. "
+      "ParseContent raises an event for everything else that a page draws: paths, colours, images.");
 }
 
 void drawProtection(Tour& tour) {
@@ -197,17 +122,17 @@ void drawProtection(Tour& tour) {
   const Value file = invoice.pdf.call("GetBuffer");
 
   tour.section(695, "An invoice under AES-256: without its password, and with it");
-  writeListing(tour, {kLeft, 415}, 264, 260, firstStream(file.bytes()));
+  tour.listing({kLeft, 415}, 264, 260, firstStream(file.bytes()));
   placePage(tour, importPage(tour, file, kPassword), {kRight - 195, 415}, 195);
 
   tour.section(370, "What a guess gets");
-  writeListing(tour, {kLeft, 298}, kWidth, 54, errorOfWrongPassword(tour.host, file));
+  tour.listing({kLeft, 298}, kWidth, 54, errorOfWrongPassword(tour.host, file));
 
   tour.section(255, "A field that waits for a signature");
   tour.paragraph(
       {275, 236}, kRight - 275,
-      "CloseAndSignFile signs with the key of a certificate file. CloseAndSignFileExt hands the bytes "
-      "to the script, for a key that never leaves its card or its server.");
+      "Whoever has a certificate signs here, in a reader that can. The next page shows how a script "
+      "signs by itself.");
   tour.setLine(1, kBlue);
   pdf.call("SetFieldBackColor", kPaper);
   pdf.call("SetFieldBorderColor", kBlue);

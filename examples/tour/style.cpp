@@ -41,4 +41,11 @@ void Tour::panel(Point bottomLeft, double width, double height) const {
   pdf.call("RoundRect", bottomLeft.x, bottomLeft.y, width, height, 8.0, fmFill);
 }
 
+void Tour::listing(Point bottomLeft, double width, double height, const std::string& text) const {
+  panel(bottomLeft, width, height);
+  setFont("Courier", fsRegular, 10, kInk);
+  pdf.call("SetLeading", 20.0);
+  pdf.call("WriteFTextEx", bottomLeft.x + 16, bottomLeft.y + height - 10, width - 32, height, taLeft, text);
+}
+
 }  // namespace tour

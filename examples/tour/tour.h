@@ -38,6 +38,8 @@ struct Tour {
   void section(double y, const char* text) const;
   void paragraph(Point topLeft, double width, const std::string& text) const;
   void panel(Point bottomLeft, double width, double height) const;
+  // Text of a fixed pitch on a panel.
+  void listing(Point bottomLeft, double width, double height, const std::string& text) const;
 };
 
 void drawFlower(Tour& tour, Point centre, double radius, int color);
@@ -54,5 +56,6 @@ void drawForm(Tour& tour);
 void drawImports(Tour& tour);
 void drawReading(Tour& tour);
 void drawProtection(Tour& tour);
+void drawKeeping(Tour& tour);
 
 }  // namespace tour

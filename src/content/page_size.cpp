@@ -1,8 +1,9 @@
 // The size of pages. A size holds for the open page and for all that follow.
 #include <array>
-#include <cmath>
 
 #include "content/canvas.h"
+#include "content/pages.h"
+#include "content/writer/operators.h"
 #include "document/cpdf.h"
 
 namespace Vidudi {
@@ -18,8 +19,7 @@ constexpr std::array<PageFormat, 20> kPageFormats = {{
     {312, 439},  {312, 624}, {439, 632}, {317, 632},  {612, 1008}, {612, 792},
 }};
 
-// Smaller ones would be written as 0.
-bool isPageSize(double value) { return value >= 0.00001 && !std::isinf(value); }
+bool isPageSize(double value) { return value >= kSmallestOperand && value <= kLongestPageSide; }
 
 enum class Side { Width = 2, Height = 3 };  // their places in a box
 

@@ -80,6 +80,8 @@ int32_t setBox(Context& context, int32_t kind, Box box) {
   const bool isForNewPages = kind == pbMediaBox || kind == pbCropBox;
   if (!doc.currPage && !isForNewPages) return kNoOpenPage;
   if (!std::ranges::all_of(box, [](double value) { return std::isfinite(value); })) return kInvalidValue;
+  if (box[2] - box[0] > kLongestPageSide || std::abs(box[3] - box[1]) > kLongestPageSide)
+    return kInvalidValue;
   // A box without an area removes the one that is set; no page can do without its media box.
   const bool isEmpty = box[2] - box[0] < 1 || std::abs(box[3] - box[1]) < 1;
   if (isEmpty && kind == pbMediaBox) return 0;

@@ -7,6 +7,9 @@
 
 namespace Vidudi {
 
+// In points, some 176 metres. Readers fail to set up a page that is much longer.
+constexpr double kLongestPageSide = 500'000;
+
 // Makes the page the canvas. Pages are appended until it exists.
 int32_t openPage(Context& context, int32_t number);
 

@@ -77,7 +77,8 @@ Property findProperty(Instance& object, const std::string& name) {
 
 std::vector<std::unique_ptr<Class>> builtInClasses() {
   std::vector<std::unique_ptr<Class>> classes;
-  for (const char* name : {"RuntimeException", "NilObjectException", "OutOfBoundsException"}) {
+  for (const char* name :
+       {"RuntimeException", "NilObjectException", "OutOfBoundsException", "OutOfMemoryException"}) {
     classes.push_back(std::make_unique<Class>());
     classes.back()->name = name;
     if (classes.size() > 1) classes.back()->super = classes.front().get();

@@ -2,8 +2,13 @@
 // there gives the zero value of its result, as when the host cannot make a string or an object.
 #pragma once
 
+#include <new>
+
+#include "plugin/script_errors.h"
+
 namespace plugin {
 
+// For work whose caller deals with the zero value, and for the telling of errors itself.
 template <typename Work>
 auto contained(Work work) noexcept {
   try {
@@ -11,6 +16,19 @@ auto contained(Work work) noexcept {
   } catch (...) {
     return decltype(work())();
   }
+}
+
+// For a function that answers the script, but has no document whose Error event could tell of a failure.
+template <typename Work>
+auto raising(Work work) noexcept {
+  try {
+    return work();
+  } catch (const std::bad_alloc&) {
+    RaiseHostException("OutOfMemoryException", "Out of memory!");
+  } catch (...) {
+    RaiseHostException("RuntimeException", "Unknown error!");
+  }
+  return decltype(work())();
 }
 
 }  // namespace plugin

@@ -263,8 +263,8 @@ class Method {
   plugin::handWritten<declaration, plugin::HostObject*>([] { return +__VA_ARGS__; })
 
 template <typename Give, typename Result, typename... Arguments>
-Result runContained(Arguments... arguments) {
-  return contained([&] { return Give()()(arguments...); });
+Result runRaising(Arguments... arguments) {
+  return raising([&] { return Give()()(arguments...); });
 }
 
 // The function comes from `give`, whose type stands for it at compile time.
@@ -272,7 +272,7 @@ template <FixedString Text, typename... First, typename Give>
 MethodDefinition handWritten(Give give) {
   using Pointer = typename Native<DeclaredBy<Text>>::template Pointer<First...>;
   static_assert(std::is_same_v<decltype(give()), Pointer>, "the function is not of the declared type");
-  const Pointer function = &runContained<Give>;
+  const Pointer function = &runRaising<Give>;
   return {.function = native(function), .declaration = Text.text};
 }
 

@@ -33,6 +33,14 @@ class ScriptInteractive : public testing::Test {
   Value pdf = host.create("VaveraZuri", handlers);
 };
 
+TEST_F(ScriptInteractive, AttachedBytesAreNamedWithoutTheirFolder) {
+  const Value handle =
+      pdf.call("AttachFileEx", "bytes", script::file(testing::TempDir() + "table.csv"), "", true);
+  Value file;
+  ASSERT_TRUE(pdf.call("GetEmbeddedFile", handle, ref(file), true).boolean());
+  EXPECT_EQ(file.get("FileName").text(), "table.csv");
+}
+
 TEST_F(ScriptInteractive, RecordsOutliveTheDocument) {
   EXPECT_TRUE(pdf.call("FileAttachAnnot", 0.0, 0.0, 0, "Zoë", "", script::file(source), true).boolean());
   const Value note = pdf.call("TextAnnot", 10.0, 20.0, 100.0, 50.0, "Ωμέγα", "text", 3, true);

@@ -163,7 +163,9 @@ TEST_F(Method, refusesPasswordsThatWouldLoseLetters) {
   EXPECT_EQ(sent("MacRoman", {"why?"}), "why?");
 }
 
-TEST_F(Method, letsNoExceptionOut) { EXPECT_EQ(object.call("ByHand"), 0); }
+TEST_F(Method, byHandFailsWithAnExceptionOfTheHost) {
+  EXPECT_THROW(object.call("ByHand"), script::Exception);
+}
 
 TEST_F(Method, reportsExhaustedMemory) {
   try {

@@ -15,6 +15,7 @@
 #include <tuple>
 #include <vector>
 
+#include "foundation/errors.h"
 #include "support/engine.h"
 #include "support/pdf_check.h"
 
@@ -43,6 +44,7 @@ class Lot {
     return value;
   }
 
+  bool isHuge = false;  // some numbers are
   std::string picturePath;
   std::ostream* trace = nullptr;
 
@@ -53,9 +55,8 @@ class Lot {
   }
 
   double number(std::string_view name) {
-    // The judge has no memory for a page of any size.
-    const bool sizesPage = name == "value" || name == "right" || name == "top" || name == "bottom";
-    if (Below(40) == 0) return oneOf({0.0, -20.0, sizesPage ? 5000 : 1e300, std::nan("")});
+    if (isHuge && Below(20) == 0) return oneOf({4e5, 1e300, -1e300, HUGE_VAL});
+    if (Below(20) == 0) return oneOf({0.0, 1e-9, -20.0, 2000.0, std::nan("")});
     return name.starts_with("scale") ? 1 : oneOf({1.0, 12.0, 40.0, 90.0, 150.0});
   }
 
@@ -75,7 +76,10 @@ class Lot {
     auto* elements = reinterpret_cast<Element*>(bytes.data());
     if constexpr (std::is_integral_v<Element>) std::copy(text.begin(), text.end(), elements);
     if constexpr (requires { elements->StructSize; }) elements->StructSize = sizeof(Element);
-    if constexpr (std::is_same_v<Element, TPDFMatrix>) elements->a = elements->d = 1;
+    if constexpr (std::is_same_v<Element, TPDFMatrix>) {
+      if (Below(8) != 0) *elements = {number("scale"), 0, 0, number("scale"), number("x"), number("y")};
+    }
+    if constexpr (std::is_same_v<Element, TPDFRect>) *elements = {0, 0, number("right"), number("top")};
     return elements;
   }
 
@@ -134,6 +138,7 @@ std::vector<Operation> listOperations() {
 
 struct Round {
   explicit Round(uint32_t seed) : lot(seed) {
+    lot.isHuge = seed % 4 == 3;
     lot.picturePath = TestFile("picture.pgm");
     std::ofstream(lot.picturePath) << "P5 2 2 255\nabcd";
     if (fromEnvironment("ANY_ORDER_TRACE", 0)) lot.trace = &std::cerr;
@@ -180,6 +185,13 @@ struct Round {
   Engine pdf;
 };
 
+// Ghostscript gives up where a drawing leaves the range of its fixed-point numbers, though the file is sound.
+testing::AssertionResult isReadable(const std::string& path) {
+  const std::string output = OutputOf("(qpdf --check '" + path + "' && pdftotext '" + path +
+                                      "' - && mutool trace '" + path + "') >/dev/null && echo readable");
+  return output.ends_with("readable\n") ? testing::AssertionSuccess() : testing::AssertionFailure() << output;
+}
+
 TEST(AnyOrderOfCalls, GivesASoundFile) {
   const int first = fromEnvironment("ANY_ORDER_FIRST", 0);
   const int rounds = fromEnvironment("ANY_ORDER_ROUNDS", 8);
@@ -191,9 +203,31 @@ TEST(AnyOrderOfCalls, GivesASoundFile) {
     if (round.lot.trace) *round.lot.trace << round.pdf.TakeErrors();
     if (!isClosed) continue;
     ++closed;
-    EXPECT_TRUE(IsValidPdf(path)) << "round " << seed;
+    EXPECT_TRUE(round.lot.isHuge ? isReadable(path) : IsValidPdf(path)) << "round " << seed;
   }
   EXPECT_GE(closed, rounds / 3);
+}
+
+TEST(AnyOrderOfCalls, WhatHasNoAreaOrNoNameDoesNoHarm) {
+  Engine pdf;
+  const std::string path = TestFile("flat.pdf");
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
+  EXPECT_FALSE(rbpdfSetPageWidth(pdf, 1e6));
+  EXPECT_FALSE(rbpdfSetBBox(pdf, pbMediaBox, 0, 0, 100, 1e300));
+  rbpdfAppend(pdf);
+  EXPECT_EQ(rbpdfCreateSigField(pdf, "", -1, 10, 10, 100, 50), kEmptyFieldName);
+  const int32_t thin = rbpdfBeginTemplate(pdf, 50, 1e-9);
+  rbpdfRectangle(pdf, 0, 0, 50, 50, fmStroke);
+  rbpdfEndTemplate(pdf);
+  EXPECT_TRUE(rbpdfPlaceTemplate(pdf, thin, 10, 10, 50, 50));
+  rbpdfSetFontA(pdf, "Helvetica", fsNone, 10, false, cp1252);
+  rbpdfSetCharacterSpacing(pdf, 2);
+  rbpdfScaleCoords(pdf, 1e-9, 1);
+  EXPECT_TRUE(rbpdfWriteTextA(pdf, 10, 10, "flat", 4));
+  EXPECT_GE(rbpdfCreateCheckBox(pdf, "box", "Yes", true, -1, 10, 10, 20, 20), 0);
+  rbpdfEndPage(pdf);
+  ASSERT_TRUE(rbpdfCloseFile(pdf)) << pdf.TakeErrors();
+  EXPECT_TRUE(IsValidPdf(path));
 }
 
 }  // namespace

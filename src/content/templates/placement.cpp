@@ -20,7 +20,7 @@ Point sizeOf(const Box& box) { return {box[2] - box[0], box[3] - box[1]}; }
 
 double factorFor(double wanted, double own) {
   if (std::trunc(wanted) == -1) return wanted;
-  return own == 0 ? 1 : wanted / own;
+  return std::abs(own) < kSmallestOperand ? 1 : wanted / own;
 }
 
 Point scaleFor(double width, double height, Point size) {

@@ -15,6 +15,7 @@ namespace Vidudi {
 constexpr int kPointDecimals = 2;
 constexpr int kCurveDecimals = 3;
 constexpr int kAllDecimals = 5;
+constexpr double kSmallestOperand = 0.00001;  // what is much smaller is written as 0
 // Readers take a number without decimals as an integer of 32 bits.
 constexpr double kLargestOperand = 2147483647;
 

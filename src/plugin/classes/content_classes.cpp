@@ -44,7 +44,7 @@ TTextRecordW decodedAt(HostObject* stack, intptr_t index) {
 
 HostString* stackText(HostObject* stack) {
   const std::string& codes = dataOf<Stack>(stack).codes;
-  return contained([&] { return BuildHostString(codes.data(), codes.size(), kBytes).release(); });
+  return raising([&] { return BuildHostString(codes.data(), codes.size(), kBytes).release(); });
 }
 
 PropertyDefinition stackProperties[] = {

@@ -113,7 +113,7 @@ Member fromScript(NativeOf<kind> value) {
 template <typename Data, auto member, Kind kind>
 NativeOf<kind> getMember(HostObject* object) {
   const Data* record = recordOf<Data>(object);
-  return record ? contained([&] { return toScript<kind>(record->*member); }) : NativeOf<kind>();
+  return record ? raising([&] { return toScript<kind>(record->*member); }) : NativeOf<kind>();
 }
 
 template <typename Data, auto member, Kind kind>

@@ -1,4 +1,6 @@
 // Attachments and collections.
+#include <cstring>
+
 #include "plugin/classes/interactive_classes.h"
 #include "plugin/method_table.h"
 
@@ -13,12 +15,20 @@ constexpr auto getEmbeddedFile = [](IPDF* pdf, int32_t handle, ObjectRef* file, 
   return file->get() != nullptr;
 };
 
+// A folder item always has a whole path. As the name of an attachment that would tell of the author's
+// folders, and some programs would save the file there.
+constexpr auto attachBytes = [](IPDF* pdf, const void* bytes, uint32_t size, const char* path,
+                                const char* description, bool compress) {
+  const char* slash = path ? std::strrchr(path, '/') : nullptr;
+  return rbpdfAttachFileEx(pdf, bytes, size, slash ? slash + 1 : path, description, compress);
+};
+
 const MethodDefinition rows[] = {
     METHOD("AttachFile(File as folderitem, Description as string, Compress as boolean) as integer",
            rbpdfAttachFile, Silent, File, Ansi),
     METHOD("AttachFileEx(Buffer as string, File as folderitem, Description as string, Compress as boolean) "
            "as integer",
-           rbpdfAttachFileEx, Silent, DirectN, File, Ansi),
+           attachBytes, Silent, DirectN, File, Ansi),
     METHOD("GetEmbeddedFile(Handle as integer, byref FileSpec as vidudiFileSpecVeva, Decompress as boolean) "
            "as boolean",
            getEmbeddedFile, Silent, OutObject),

@@ -1,5 +1,7 @@
 #include "interactive/forms/appearance/widget_canvas.h"
 
+#include <algorithm>
+
 #include "content/writer/operators.h"
 #include "interactive/forms/appearance/field_font.h"
 
@@ -93,6 +95,8 @@ CPDFPage& WidgetCanvas::Finish() {
     context_.Warn(kGlyphsMissing, font->GetBaseFont(), font->GetMissingGlyphs());
   }
   DEDIRO::throwIfFailed(writer_.GetError());
+  // Readers divide by the sides of an appearance, and fail at what is drawn in one without an area.
+  if (isAppearance_ && std::min(size_.width, size_.height) < kSmallestOperand) out.Truncate(0);
   return page_;
 }
 

@@ -165,6 +165,7 @@ CPDFField& createTextField(Context& context, const FieldPlace& place, bool multi
 CPDFField& createSignatureField(Context& context, const FieldPlace& place) {
   constexpr double kSmallestSignature = 4;
   CPDFPage& page = pageForField(context);
+  require(!place.name.empty(), kEmptyFieldName);
   checkSizeAndColors(context, place, kSmallestSignature);
   CPDFField& field = addWidget(context, page, ftSignature, place);
   FormState& forms = *context.doc.forms;
