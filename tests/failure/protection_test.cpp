@@ -1,11 +1,15 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <new>
 #include <span>
 
 #include "failure/failing.h"
+#include "foundation/errors.h"
+#include "security/signing/signer.h"
 #include "support/engine.h"
 #include "support/pdf_check.h"
+#include "support/samples.h"
 
 using namespace Vidudi;
 
@@ -18,6 +22,25 @@ TEST(Failures, OfSigning) {
     rbpdfEndPage(pdf);
     TPDFSigParms parameters = {.PKCS7ObjLen = 16, .SignerA = "Signer"};
     if (rbpdfCloseAndSignFileExt(pdf, &parameters)) rbpdfFinishSignature(pdf, "signature", 9);
+  }));
+}
+
+// Keys, names, policies and extensions are variants, which libstdc++ 12 cannot always copy without memory.
+TEST(Failures, OfLoadingACertificate) {
+  Store("extensions",
+        DEDIRO::octetsOf("[req]\ndistinguished_name=dn\n[dn]\nCN=A long enough name\n[all]\n"
+                         "subjectAltName=DNS:a.long.name.example.com,dirName:dn,IP:10.0.0.1\n"
+                         "certificatePolicies=@policy\nextendedKeyUsage=emailProtection\n"
+                         "[policy]\npolicyIdentifier=1.2.3\nCPS=http://example.com/practice\n"));
+  MakeCertificate("a", "-subj /CN=A -config extensions -extensions all", "rsa:512");
+  const std::string path = MakePkcs12("a", "-iter 1");
+  EXPECT_TRUE(SurvivesFailures([&](IPDF*) {
+    try {
+      const int32_t code = CSigner().LoadCertFile(path.c_str(), "secret");
+      EXPECT_TRUE(code == 0 || code == DEDIRO::kCannotOpenCertificate);
+    } catch (const std::bad_alloc&) {
+      // The guard of the operation reports it.
+    }
   }));
 }
 

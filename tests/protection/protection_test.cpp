@@ -147,6 +147,65 @@ INSTANTIATE_TEST_SUITE_P(All, KeyKind,
                          testing::Values("rsa:1024", "rsa:1536", "dsa:dsa.pem",
                                          "ec -pkeyopt ec_paramgen_curve:prime256v1"));
 
+// The subject takes one to four lines at first, and the border leaves ever less room.
+TEST(Signature, ShowsItsLastLineInsideTheFrame) {
+  constexpr double kTop = 500 + 80, kBottom = 500;
+  std::string subject = "/CN=A";
+  for (int units = 0; units < 8; ++units, subject += "/OU=Department") {
+    MakeCertificate("signer", "-subj " + subject, "rsa:512");
+    const std::string store = MakePkcs12("signer", "-iter 1");
+    Engine pdf;
+    const std::string path = begin(pdf, "fitted.pdf", true);
+    rbpdfSetFieldBorderWidth(pdf, 0, 1 + units % 4);
+    ASSERT_TRUE(rbpdfCloseAndSignFile(pdf, store.c_str(), "secret", "Agreed", "Prague"));
+
+    const std::string words = OutputOf("pdftotext -bbox -l 1 " + path + " -");
+    const auto lowerEdgeOf = [&](const std::string& word) {
+      return std::stod(words.substr(words.rfind("yMax=\"", words.find(">" + word + "<")) + 6));
+    };
+    const double pageTop = std::stod(words.substr(words.find("height=\"") + 8));
+    EXPECT_GT(pageTop - lowerEdgeOf("Prague"), kBottom + 0.8 + units % 4) << subject;
+    EXPECT_LT(pageTop - lowerEdgeOf("Digitally"), kTop - 8) << subject;  // not smaller than it has to be
+  }
+}
+
+TEST(Signature, IsReadableAfterSymbolsAndIsTheValueOfItsField) {
+  MakeCertificate("signer", "-subj /CN=A");
+  Engine pdf;
+  rbpdfCreateNewPDFWfile(pdf, nullptr);
+  rbpdfAppend(pdf);
+  rbpdfSetFontA(pdf, "ZapfDingbats", fsNone, 12, false, cp1252);
+  const int32_t handle = rbpdfCreateSigField(pdf, "Approved", -1, 50, 500, 240, 80);
+  rbpdfEndPage(pdf);
+  ASSERT_TRUE(rbpdfCloseAndSignFile(pdf, MakePkcs12("signer").c_str(), "secret", "", ""));
+  uint32_t size = 0;
+  const char* bytes = rbpdfGetBuffer(pdf, &size);
+  const std::string file(bytes, size);
+  EXPECT_TRUE(has(TextOf(Store("signed.pdf", DEDIRO::octetsOf(file))), "Digitally signed by A"));
+
+  TPDFFieldEx field{.StructSize = sizeof field};
+  ASSERT_TRUE(rbpdfGetFieldEx(pdf, handle, &field) && field.ValueA);
+  EXPECT_TRUE(has(file, std::string("/Contents<048180") + field.ValueA + ">"));
+}
+
+TEST(Signature, OfAnArchiveFileHasItsFontEmbeddedAndKeepsToGray) {
+  Engine pdf;
+  const std::string path = TestFile("archive.pdf");
+  rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/truetype/liberation", false);
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
+  rbpdfSetCompressionLevel(pdf, clNone);
+  rbpdfAppend(pdf);
+  rbpdfSetColorSpace(pdf, csDeviceGray);
+  rbpdfCreateSigField(pdf, "Approved", -1, 50, 500, 240, 80);
+  rbpdfEndPage(pdf);
+  ASSERT_GE(rbpdfCheckConformance(pdf, ctPDFA_1b_2005, coDefault, nullptr, nullptr, nullptr), 0);
+  TPDFSigParms parameters = {.PKCS7ObjLen = 16, .SignerA = "A"};
+  ASSERT_TRUE(rbpdfCloseAndSignFileExt(pdf, &parameters) && rbpdfFinishSignature(pdf, "x", 1));
+  EXPECT_TRUE(has(TextOf(path), "Digitally signed by A"));
+  EXPECT_EQ(OutputOf("pdffonts " + path + " | awk 'NR > 2 {print $(NF-4)}'"), "yes\n");
+  EXPECT_FALSE(has(ReadFile(path), " rg\n"));
+}
+
 TEST(OutsideSigner, TakesAnyKey) {
   MakeCertificate("large", "-subj /CN=Large", "rsa:2048");
   Engine pdf;

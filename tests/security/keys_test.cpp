@@ -1,6 +1,8 @@
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <string>
 
 #include "security/asn1/der_writer.h"
@@ -103,4 +105,34 @@ TEST(Keys, TokensAreLeftClosed) {
 
   EXPECT_FAILS(KeyRawOp(TTokenKey{KeyType::kTokenDsaPublic}, {}), kBadArgument);
   EXPECT_FAILS(KeyRawOp(TTokenKey{KeyType::kTokenDsaPrivate}, {}), kUnsupportedAlgorithm);
+}
+
+TEST(Keys, OnARealTokenSignAsInMemory) {
+  const TKey inMemory = keyFromOpenssl("-algorithm RSA -pkeyopt bits:2048");
+  const std::string settings = Store("token.conf", octetsOf("directories.tokendir = " + Shell("pwd")));
+  setenv("SOFTHSM2_CONF", settings.c_str(), 1);
+  const std::string said = Shell(
+      "softhsm2-util --init-token --free --label token --so-pin 0000 --pin 1234 && "
+      "softhsm2-util --import key --token token --label mine --id 01 --pin 1234");
+  void* library = dlopen("/usr/lib/softhsm/libsofthsm2.so", RTLD_NOW);
+  ASSERT_TRUE(library) << said;
+  const auto call = [&](const char* name, auto argument) {
+    return reinterpret_cast<Word (*)(decltype(argument))>(dlsym(library, name))(argument);
+  };
+  const std::string_view slotIs = "to slot ";
+  TTokenKey key{.size = 256,
+                .slot = std::stoul(said.substr(said.find(slotIs) + slotIs.size())),
+                .pin = {'1', '2', '3', '4'},
+                .label = "mine"};
+  ASSERT_EQ(call("C_GetFunctionList", &key.module), 0u);
+  ASSERT_EQ(call("C_Initialize", static_cast<void*>(nullptr)), 0u);
+
+  const Octets signature = SignDigest(key, Pattern(20), OidId::kSha1);
+  EXPECT_EQ(signature, SignDigest(inMemory, Pattern(20), OidId::kSha1));
+  EXPECT_EQ(TokenPrivateOp(key, TokenPublicOp(key, Octets{7})), joined(Octets(255), Octets{7}));
+  key.label = "other";
+  EXPECT_FAILS(KeyRawOp(key, Octets{7}), kTokenFind);
+  key.pin = {'4', '3', '2', '1'};
+  EXPECT_FAILS(KeyRawOp(key, Octets{7}), kTokenLogin);
+  EXPECT_EQ(call("C_Finalize", static_cast<void*>(nullptr)), 0u);
 }

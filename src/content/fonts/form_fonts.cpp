@@ -108,6 +108,13 @@ IFont& fontForText(Context& context, IFont& font, std::u16string_view text) {
   return *best;
 }
 
+IFont& embeddedFormFont(Context& context) {
+  for (const std::u16string_view family : kWideFamilies) {
+    if (IFont* font = unicodeFont(context, family, fsRegular)) return *font;
+  }
+  throw DEDIRO::CDrvException(kFontNotFound);
+}
+
 void releaseFormFonts(Document& doc) {
   doc.fonts.TakeAll(doc.forms->fonts);
   doc.forms->chosenFonts.clear();

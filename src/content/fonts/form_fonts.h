@@ -50,6 +50,10 @@ DRV_FONT::IFont& checkMarkFont(Context& context);
 // font that has more of them, embedded as a subset.
 DRV_FONT::IFont& fontForText(Context& context, DRV_FONT::IFont& font, std::u16string_view text);
 
+// The first installed font of many scripts that may be embedded: Arial, where there is that. Throws without
+// one.
+DRV_FONT::IFont& embeddedFormFont(Context& context);
+
 // Without a form they become fonts of the document.
 void releaseFormFonts(Document& doc);
 

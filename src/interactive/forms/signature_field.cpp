@@ -60,6 +60,7 @@ struct Fit {
 Fit FitSigFieldFontSize(Context& context, const CPDFField& widget, IFont& font, const SignatureText& text) {
   constexpr double kSmallest = 0.1;
   constexpr double kSubjectLines = 3;  // at most
+  constexpr double kDescent = 0.2;     // of the last line, as a part of the font size
   const BoxSize box = uprightSize(widget.rect, widget.rotate);
   const bool isRaised = widget.border.style == bsBevelled || widget.border.style == bsInset;
   const double border = widget.border.width * (isRaised ? 2 : 1);
@@ -80,13 +81,13 @@ Fit FitSigFieldFontSize(Context& context, const CPDFField& widget, IFont& font, 
   fitLine(text.signedBy);
   fitLine(text.date);
   for (const std::u16string& remark : text.remarks) fitLine(remark);
-  const auto subjectLines = [&] { return fit.subjectHeight / fit.fontSize; };
-  const double extraLines = std::floor(std::min(subjectLines(), kSubjectLines)) - 1;
+  const auto subjectLines = [&] { return std::round(fit.subjectHeight / fit.fontSize); };
+  const double extraLines = std::min(subjectLines(), kSubjectLines) - 1;
   // Point by point; a size that only a huge field has falls faster.
   while (subjectLines() > kSubjectLines && fit.fontSize > 1)
     setSize(std::max(fit.fontSize - std::max(1.0, fit.fontSize / 100), 1.0));
-  if (box.height < fit.fontSize * (lines + extraLines))
-    setSize((box.height - 2 * border - 2) / (lines + extraLines));
+  const double largest = (box.height - 2 * border) / (lines + extraLines + kDescent);
+  if (fit.fontSize > largest) setSize(largest);
   return fit;
 }
 
@@ -94,6 +95,14 @@ IFont& chooseFont(Context& context, CPDFField& widget) {
   IFont& font = fontOfField(context, widget);
   setDefaultAppearance(widget, font, 0);
   return font;
+}
+
+// A field has the font that was active when it was made, which may be one of symbols. And the text is drawn
+// after the conversion to PDF/A, which has embedded standard and imported fonts only for the text it saw.
+IFont& usableFont(Context& context, IFont& font) {
+  if (context.doc.pdfVersion != pvPDFA_2005) return font.IsSymbolic() ? defaultFormFont(context) : font;
+  const bool isWholeFile = font.IsEmbedded() && !font.IsImported() && font.GetFontIndex() < 0;
+  return isWholeFile && !font.IsSymbolic() ? font : embeddedFormFont(context);
 }
 
 CPDFPage& drawFrame(Context& context, const CPDFField& widget) {
@@ -105,7 +114,7 @@ CPDFPage& drawFrame(Context& context, const CPDFField& widget) {
 CPDFPage& drawText(Context& context, CPDFField& widget, const SignatureText& text) {
   std::u16string characters = text.signedBy + text.subject + text.date;
   for (const std::u16string& remark : text.remarks) characters += remark;
-  IFont& font = fontForText(context, chooseFont(context, widget), characters);
+  IFont& font = fontForText(context, usableFont(context, chooseFont(context, widget)), characters);
   const Fit fit = FitSigFieldFontSize(context, widget, font, text);
 
   WidgetCanvas canvas(context, widget);
@@ -156,6 +165,13 @@ bool hasCMYKColor(const CPDFField& widget) {
          widget.textColorSpace == esDeviceCMYK;
 }
 
+// Yellow, but the output intent of PDF/A may allow nothing but gray.
+std::string_view iconColor(const Context& context, const CPDFField& widget) {
+  if (widget.backColorSpace == esDeviceCMYK) return "q\n0 0 0.6 0 k\n";
+  const bool isGray = widget.backColorSpace == esDeviceGray && context.doc.pdfVersion == pvPDFA_2005;
+  return isGray ? "q\n0.9 g\n" : "q\n1 1 0.4 rg\n";
+}
+
 // Not an appearance that came with an imported field, which shows it empty.
 bool hasCallersLayer(const CPDFField& widget) {
   return widget.appearance && widget.appearance->GetResName() == kTextLayer;
@@ -169,7 +185,7 @@ CPDFPage& drawSigned(Context& context, CPDFField& widget, const CPDFSigDict& sig
              kTextLayer);
   if (context.doc.pdfVersion == pvPDFA_2005 && hasCMYKColor(widget)) return appearance;
   CPDFPage& icon = newIcon(context);
-  icon.content.Write(widget.backColorSpace == esDeviceCMYK ? "q\n0 0 0.6 0 k\n" : "q\n1 1 0.4 rg\n");
+  icon.content.Write(iconColor(context, widget));
   icon.content.Write(kQuestionMark);
   placeLayer(appearance, icon, "/n1", iconMatrix(widget));
   placeLayer(appearance, newIcon(context), "/n3", iconMatrix(widget));

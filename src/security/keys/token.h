@@ -15,6 +15,9 @@ namespace Token {
 
 using Word = unsigned long;  // also handles, flags and results; a result of 0 is success
 
+constexpr Word CKF_SERIAL_SESSION = 4;  // no session opens without it
+constexpr Word CKU_USER = 1;
+
 struct Attribute {
   Word type;
   const void* value;
@@ -56,8 +59,8 @@ struct TTokenKey {
   size_t size = 0;  // of the modulus, in bytes
   const Token::Functions* module = nullptr;
   Token::Word slot = 0;
-  Token::Word sessionFlags = 0;
-  Token::Word userType = 0;
+  Token::Word sessionFlags = Token::CKF_SERIAL_SESSION;
+  Token::Word userType = Token::CKU_USER;
   SecretOctets pin;
   std::string label;
 };
