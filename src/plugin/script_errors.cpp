@@ -4,7 +4,6 @@
 #include <string>
 
 #include "document/error_reporter.h"
-#include "foundation/text/utf8.h"
 #include "plugin/boundary.h"
 #include "plugin/classes/main_class.h"
 #include "plugin/events.h"
@@ -25,13 +24,6 @@ void raiseException(const char* className, Message message) {
 
 }  // namespace
 
-StringRef messageText(const char* message) {
-  StringRef text = engineText(message);
-  const bool namesFile = text && text.get()->encoding != kASCII && DEDIRO::UTF8ToUnicode(message);
-  if (namesFile) REALSetStringEncoding(text.get(), kUTF8);
-  return text;
-}
-
 int32_t MyTErrorProc(const void* data, int32_t number, const char* message, int32_t type) {
   HostObject* object = scriptObject(data);
   if (!object) return 0;
@@ -39,7 +31,7 @@ int32_t MyTErrorProc(const void* data, int32_t number, const char* message, int3
   TraceWrite(pdf.trace, "%s with ErrCode: %d, ErrMessage: %s ErrType: %d\n", "MyTErrorProc", number,
              message ? message : "", type);
   if (pdf.RaiseErrorEvent) {
-    const StringRef text = contained([&] { return messageText(message); });
+    const StringRef text = contained([&] { return utf8OrAnsiText(message); });
     return toInt32(MainEvents::raise<"Error">(object, number, text, type));
   }
   if (pdf.RaiseException) RaiseErrorException(object, number, message, type);
@@ -63,7 +55,7 @@ void RaiseErrorException(HostObject* object, int32_t number, const char* message
   std::snprintf(start, sizeof(start), "Error %08X of type %08X: ", static_cast<uint32_t>(number),
                 static_cast<uint32_t>(type));
   raiseException("VidudiErrorExceptionVeva",
-                 [&] { return messageText((std::string(start) + message).c_str()); });
+                 [&] { return utf8OrAnsiText((std::string(start) + message).c_str()); });
 }
 
 void RaiseNotInitializedFunction(HostObject* object) {

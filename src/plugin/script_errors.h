@@ -11,9 +11,6 @@
 
 namespace plugin {
 
-// A message of the engine as a string. The paths that it may name are UTF-8.
-StringRef messageText(const char* message);
-
 // The engine's error callback, with the script object as user data. A result other than 0, from the script's
 // handler, stops the engine.
 int32_t MyTErrorProc(const void* data, int32_t number, const char* message, int32_t type);

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "foundation/text/encoding.h"
+#include "foundation/text/utf8.h"
 
 namespace plugin {
 
@@ -55,6 +56,10 @@ StringRef sizedText(const void* text, size_t length, bool isUnicode, Encoding ta
 
 StringRef eitherText(const char* ansi, const char16_t* unicode, Encoding tag) {
   return unicode ? BuildHostStringUTF16(unicode) : engineText(ansi, tag);
+}
+
+StringRef utf8OrAnsiText(const char* text, Encoding tag) {
+  return engineText(text, text && !isAscii(text) && DEDIRO::UTF8ToUnicode(text) ? kUTF8 : tag);
 }
 
 ObjectRef BytesToMemoryBlock(std::span<const uint8_t> bytes) {

@@ -108,6 +108,8 @@ StringRef engineText(const char* text, Encoding tag = kASCII);
 StringRef flaggedText(const void* text, bool isUnicode, Encoding tag = kASCII);
 StringRef sizedText(const void* text, size_t length, bool isUnicode, Encoding tag = kASCII);
 StringRef eitherText(const char* ansi, const char16_t* unicode, Encoding tag = kASCII);
+// For paths, the names of a PDF and messages that quote them: UTF-8 if the bytes are, else as engineText.
+StringRef utf8OrAnsiText(const char* text, Encoding tag = kASCII);
 
 ObjectRef BytesToMemoryBlock(std::span<const uint8_t> bytes);
 

@@ -131,10 +131,28 @@ TEST_F(FieldAppearance, ShowsEveryScriptAndObeysNoCommand) {
   EXPECT_EQ(pdf.TakeErrors(), "");
 }
 
+// Neither of the two fonts has the letters of the other.
+TEST_F(FieldAppearance, MixesScriptsThatNoOneFontHas) {
+  rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/truetype/dejavu", false);
+  rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/truetype/droid", false);
+  const char16_t* mixed = u"Tokyo東京Ωμέγα";
+  rbpdfSetTextFieldValueW(pdf, text("line"), mixed, nullptr, taRight);
+  rbpdfSetTextFieldValueExW(pdf, rbpdfCreateTextField(pdf, "lines", -1, true, 0, 50, nextY(), 300, 20),
+                            mixed);
+  static_cast<IPDF*>(pdf)->AddValToChoiceFieldW(combo("combo"), "", mixed, true);
+  rbpdfFreeTextAnnotW(pdf, 50, nextY(), 300, 20, nullptr, mixed, taCenter);
+  close();
+  EXPECT_EQ(pdf.TakeErrors(), "");
+  EXPECT_EQ(OutputOf("pdftotext -raw " + path + " - | grep -c '^Tokyo東京Ωμέγα$'"), "4\n");
+  // The field ends at 350, its text 3 before.
+  EXPECT_EQ(OutputOf("pdftotext -bbox " + path + " - | grep -c 'xMax=\"34\\(7.0\\|6.9\\)'"), "1\n");
+}
+
 TEST_F(FieldAppearance, OfOneLineShowsWhatFollowsALineEnd) {
   rbpdfSetTextFieldValueExA(pdf, text("a"), "one\rtwo\nthree");
+  rbpdfAddValToChoiceField(pdf, combo("b"), "", "four\nfive", true);
   flattenAndClose();
-  EXPECT_EQ(OutputOf("pdftotext -raw " + path + " -"), "one two three\n\f");
+  EXPECT_EQ(OutputOf("pdftotext -raw " + path + " -"), "one two three\nfour five\n\f");
 }
 
 TEST_F(FieldAppearance, IsFlattenedOnlyWhereItPrints) {
@@ -149,6 +167,24 @@ TEST_F(FieldAppearance, IsFlattenedOnlyWhereItPrints) {
   EXPECT_FALSE(rbpdfFlattenForm(pdf)) << "the page is open";
   flattenAndClose();
   EXPECT_EQ(OutputOf("pdftotext -raw " + path + " -"), "default\n123\n\f");
+}
+
+TEST_F(FieldAppearance, IsFlattenedForAnArchiveThatCanStillBeSigned) {
+  rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/truetype/dejavu", false);
+  rbpdfSetFontA(pdf, "DejaVu Sans", 0, 9, true, cp1252);
+  const int32_t group = rbpdfCreateGroupField(pdf, "group", -1);
+  rbpdfSetTextFieldValueExA(pdf, text("text", group), "stays as text");
+  const int32_t signature = rbpdfCreateSigField(pdf, "signed", group, 50, nextY(), 99, 20);
+  rbpdfAddActionToObj(pdf, otField, oeOnBlur, rbpdfCreateJSActionA(pdf, "x"), signature);
+  rbpdfEndPage(pdf);
+  EXPECT_GE(rbpdfCheckConformance(pdf, ctPDFA_1b_2005, coFlattenFormFields, nullptr, nullptr, nullptr), 0);
+  EXPECT_EQ(rbpdfFindFieldA(pdf, "group.signed"), signature);
+  ASSERT_TRUE(rbpdfCloseFile(pdf)) << pdf.TakeErrors();
+  EXPECT_EQ(values(), ";group.signed");
+  EXPECT_EQ(OutputOf("pdftotext -raw " + path + " -"), "stays as text\n\f");
+  EXPECT_TRUE(EveryReferenceLeadsSomewhere(ReadFile(path)));
+  EXPECT_EQ(objects().find("/JavaScript"), std::string::npos);
+  EXPECT_NE(objects().find("/DR<</Font<</"), std::string::npos) << "the font that its /DA names";
 }
 
 TEST_F(FieldAppearance, NamesItsFontInTheFormAndAmongThoseOfTheDocument) {

@@ -127,6 +127,14 @@ TEST_F(Fields, RadioButtonsSwitchTogetherByTheirValue) {
   EXPECT_EQ(values(), ";r=B;s=Two");
 }
 
+// Viewers reset a field to its own default, not to those of its widgets.
+TEST_F(Fields, RadioButtonsAreResetToTheDefaultButton) {
+  const int32_t buttons = radio("r", "A", true);
+  rbpdfSetCheckBoxDefState(pdf, box("", "B", false, buttons), true);
+  close();
+  EXPECT_EQ(OutputOf("mutool show " + path + " trailer/Root/AcroForm/Fields/1/DV 2>/dev/null"), "/B\n");
+}
+
 TEST_F(Fields, ChoicesKeepTheirEntriesUniqueAndTheirSelectionWhole) {
   const int32_t many = list("l");
   rbpdfSetFieldFlags(pdf, many, ffMultiSelect, false);

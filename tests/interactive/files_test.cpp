@@ -55,6 +55,15 @@ TEST_F(Files, OfOneNameHaveKeysOfTheirOwn) {
   EXPECT_EQ(OutputOf("qpdf --list-attachments " + path + " | sed 's/ ->.*//'"), "a\na (2)\na (3)\na (4)\n");
 }
 
+TEST_F(Files, OfOneNameAreToldApartByACollection) {
+  for (int i = 0; i < 3; ++i) rbpdfAttachFileEx(pdf, "x", 1, "a", "", false);
+  rbpdfCreateCollection(pdf, civTile);
+  rbpdfSetColDefFile(pdf, 2);
+  rbpdfDeleteEmbeddedFile(pdf, 0);
+  close();
+  EXPECT_EQ(OutputOf("qpdf --json " + path + " | grep -o '\"/D\": \"[^\"]*'"), "\"/D\": \"u:a (2)\n");
+}
+
 TEST_F(Files, AreNamedInUtf16) {
   const std::string source = TestFile("Отчёт.txt");
   std::ofstream(source) << "report";

@@ -81,4 +81,38 @@ TEST_F(ImportedForm, CanBeFilledOnceItsXfaIsDeleted) {
   EXPECT_EQ(says("pdftotext -raw", "-").substr(0, 5), "taken");
 }
 
+TEST_F(ImportedForm, ShowsANewColorOfACheckBox) {
+  merge(form(""));
+  TPDFFieldEx radio{.StructSize = sizeof radio}, button = radio;
+  rbpdfGetFieldEx(pdf, field("fruit"), &radio);
+  rbpdfGetFieldExKid(radio.Kids[0], &button);
+  rbpdfSetFieldColor(pdf, button.Handle, fcBackColor, csDeviceRGB, 0x0000FF);
+  close();
+  EXPECT_EQ(says("pdftoppm -x 77 -y 130 -W 1 -H 1 -r 72", "| tail -c 3 | od -An -tx1"), "ff0000");
+}
+
+TEST_F(Importing, WidgetsAndAnnotationsAreFlattenedAsTheyWereSeen) {
+  const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[6 0 R";
+  merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[7 0 R 8 0 R]>>>>",
+                  "<</Type/Pages/Kids[3 0 R 5 0 R]/Count 2>>", page + " 7 0 R 8 0 R]>>",
+                  "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", page + "]>>",
+                  "<</Subtype/Stamp/F 4/Rect[9 9 159 29]/AP<</N 9 0 R>>>>",
+                  widget(0, "/FT/Btn/T(a)/V/Yes/AS/Yes/AP<</N<</Yes 10 0 R/Off 11 0 R>>>>"),
+                  widget(1, "/FT/Btn/T(b)/AS/Off/AP<</N<</Yes 10 0 R/Off 11 0 R>>>>"), picture("stamp"),
+                  picture("yes"), picture("no")}));
+  rbpdfFlattenForm(pdf);
+  rbpdfFlattenAnnots(pdf, affNone);
+  close();
+  EXPECT_EQ(says("pdftotext -raw", "-"), "yesnostampstamp");
+}
+
+TEST_F(Importing, AFreeTextWithoutAPictureIsFlattenedWithItsText) {
+  merge(SmallPdf({"<</Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",
+                  "<</Subtype/FreeText/F 4/Rect[9 9 200 40]/DA(/Helv 9 Tf 1 0 0 rg)/Contents(remark)>>"}));
+  EXPECT_EQ(rbpdfFlattenAnnots(pdf, affNone), 0);
+  close();
+  EXPECT_EQ(says("pdftotext", "-"), "remark");
+}
+
 }  // namespace

@@ -7,6 +7,7 @@
 #include "host/script.h"
 #include "public/constants.h"
 #include "support/pdf_check.h"
+#include "support/small_pdf.h"
 
 namespace {
 
@@ -90,6 +91,56 @@ TEST_F(ScriptInteractive, FieldsKeepAccentsAndHighlightModes) {
   EXPECT_EQ(pdf.call("GetFieldName", button), "Größe");
   EXPECT_EQ(pdf.call("SetFieldHighlightMode", button, hmPush), true);
   EXPECT_EQ(pdf.call("GetFieldHighlightMode", button), hmPush);
+}
+
+TEST_F(ScriptInteractive, FindsAFileLinkByTheNameThatItReads) {
+  const Value link = pdf.call("FileLink", 0.0, 0.0, 9.0, 9.0, script::file(source));
+  EXPECT_EQ(pdf.call("GetAnnotLink", link).text(), source);
+  EXPECT_EQ(pdf.call("GetAnnotEx", link).get("DestFile").text(), source);
+  EXPECT_EQ(pdf.call("FindLinkAnnot", source), link);
+}
+
+// Texts are in PDFDocEncoding, where \240 is the euro sign, or in UTF-16; names are in UTF-8.
+TEST_F(ScriptInteractive, ReadsTheTextsOfAnotherProgram) {
+  const std::string place = "/Rect[9 9 99 30]";
+  const std::string widget = "<</Subtype/Widget" + place;
+  const std::string file = SmallPdf(
+      {"<</Pages 2 0 R/Outlines<</First 8 0 R>>/AcroForm<</Fields[4 0 R 5 0 R 6 0 R]>>/Names<</EmbeddedFiles"
+       "<</Names[(a)9 0 R]>>/JavaScript<</Names[(a)<</S/JavaScript/JS(\\240)>>]>>>>>>",
+       "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 5 0 R 6 0 R 7 0 R]>>",
+       widget + "/FT/Tx/T(\\240)/V(\\240)/DV(\\240)/TU(\\240)/TM(\\240)/NM(\\240)>>",
+       widget + "/FT/Btn/T<FEFF03A9>/AS/#E2#82#AC>>",
+       widget + "/FT/Ch/Ff 131072/T(c)/Opt[[<FEFF03A9>(\\240)]]/V<FEFF03A9>>>",
+       "<</Subtype/Stamp/Name/#E2#82#AC/T(\\240)/Subj(\\240)/Contents(\\240)/NM(\\240)" + place + ">>",
+       "<</Title(\\240)/Dest[3 0 R/Fit]>>", "<</F(a)/UF(\\240)/Desc(\\240)/EF<</F 10 0 R>>>>",
+       StreamOf("bytes")});
+  pdf.call("EndPage");
+  pdf.call("SetImportFlags", ifImportAll | ifImportAsPage);
+  pdf.call("OpenImportBuffer", script::string(file, plugin::kBytes), ptOpen, "");
+  pdf.call("ImportPDFFile", 2, 1.0, 1.0);
+  const auto expectEuros = [](const Value& record, std::initializer_list<const char*> properties) {
+    for (const char* property : properties) EXPECT_EQ(record.get(property).text(), "€") << property;
+  };
+  const Value text = pdf.call("FindField", "€"), box = pdf.call("FindField", "Ω");
+  const Value combo = pdf.call("FindField", "c");
+  expectEuros(pdf.call("GetField", text), {"FieldName", "Value", "ToolTip"});
+  expectEuros(pdf.call("GetFieldEx", text), {"DefValue", "MapName", "UniqueName"});
+  expectEuros(pdf.call("GetField", box), {"Value"});
+  expectEuros(pdf.call("GetFieldEx", box), {"ExpValue"});
+  expectEuros(pdf.call("GetFieldChoiceValue", combo, 0), {"Value"});
+  expectEuros(pdf.call("GetAnnotEx", 0), {"StampName", "Author", "Subject", "Content", "Name"});
+  expectEuros(pdf.call("GetBookmark", 0), {"Title"});
+  Value attachment, shown = "", exported = "", selected = false;
+  ASSERT_TRUE(pdf.call("GetEmbeddedFile", 0, ref(attachment), true).boolean());
+  expectEuros(attachment, {"UnicodeFileName", "Description"});
+  EXPECT_EQ(pdf.call("GetJavaScriptEx", "a").text(), "€");
+  EXPECT_EQ(pdf.call("FindBookmark", 0, "€"), 0);
+  EXPECT_EQ(pdf.call("GetFieldName", box).text(), "Ω");
+  EXPECT_EQ(pdf.call("GetFieldExpValue", box).text() + pdf.call("GetFieldExpValue", combo).text(), "€Ω");
+  pdf.call("GetFieldExpValueEx", box, 0, ref(shown), ref(exported), ref(selected));
+  EXPECT_EQ(shown.text() + exported.text(), "€€");
+  EXPECT_EQ(errors, "");
 }
 
 TEST_F(ScriptInteractive, FailuresAreNoSuccess) {

@@ -96,16 +96,36 @@ IFont& fontForText(Context& context, IFont& font, std::u16string_view text) {
     best = FindSubstituteFont(context, name, font.GetStyle(), cp1252);
     if (!best) best = &defaultFormFont(context);
   }
-  ptrdiff_t missing = countMissing(*best, characters);
-  const auto consider = [&](std::u16string_view family) {
-    IFont* other = missing > 0 && !family.empty() ? unicodeFont(context, family, font.GetStyle()) : nullptr;
-    if (!other || countMissing(*other, characters) >= missing) return;
-    best = other;
-    missing = countMissing(*other, characters);
+  if (countMissing(*best, characters) == 0) return *best;
+  const auto completeFont = [&](std::u16string_view family) {
+    IFont* other = family.empty() ? nullptr : unicodeFont(context, family, font.GetStyle());
+    return other && countMissing(*other, characters) == 0 ? other : nullptr;
   };
-  consider(best->GetFamilyName());
-  for (const std::u16string_view family : kWideFamilies) consider(family);
+  if (IFont* other = completeFont(best->GetFamilyName())) return *other;
+  for (const std::u16string_view family : kWideFamilies) {
+    if (IFont* other = completeFont(family)) return *other;
+  }
   return *best;
+}
+
+FallbackFonts fallbackFontsFor(Context& context, const IFont& font, std::u16string_view text) {
+  std::u32string missing = DRV_FONT::Utf16ToUtf32(text);
+  const auto takeFrom = [&](const IFont& source) {
+    return std::erase_if(missing, [&](char32_t character) { return source.HasCharacter(character); }) > 0;
+  };
+  takeFrom(font);
+  FallbackFonts fallbacks;
+  for (const std::u16string_view family : kWideFamilies) {
+    if (missing.empty()) break;
+    IFont* other = unicodeFont(context, family, font.GetStyle());
+    if (other && takeFrom(*other)) fallbacks.Add(*other);
+  }
+  return fallbacks;
+}
+
+double measureLine(Context& context, IFont& font, std::u16string_view text,
+                   const DRV_FONT::TextSpacing& spacing) {
+  return fallbackFontsFor(context, font, text).TextWidth(font, text, spacing);
 }
 
 IFont& embeddedFormFont(Context& context) {

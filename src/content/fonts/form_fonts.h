@@ -7,6 +7,7 @@
 #include <string_view>
 #include <utility>
 
+#include "content/fonts/fallback_fonts.h"
 #include "document/context.h"
 
 namespace Vidudi {
@@ -47,8 +48,13 @@ DRV_FONT::IFont& defaultFormFont(Context& context);
 DRV_FONT::IFont& checkMarkFont(Context& context);
 
 // The font in which an appearance shows this text: the given one, or when that lacks characters an installed
-// font that has more of them, embedded as a subset.
+// font that has them all, embedded as a subset.
 DRV_FONT::IFont& fontForText(Context& context, DRV_FONT::IFont& font, std::u16string_view text);
+// Where there is no such font: those that have the missing characters between them.
+FallbackFonts fallbackFontsFor(Context& context, const DRV_FONT::IFont& font, std::u16string_view text);
+// Of one line in the font and its fallbacks.
+double measureLine(Context& context, DRV_FONT::IFont& font, std::u16string_view text,
+                   const DRV_FONT::TextSpacing& spacing);
 
 // The first installed font of many scripts that may be embedded: Arial, where there is that. Throws without
 // one.

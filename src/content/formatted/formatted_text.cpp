@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "content/canvas.h"
+#include "content/fonts/form_fonts.h"
 #include "content/formatted/driver.h"
 #include "content/text/plain.h"
 
@@ -123,7 +124,9 @@ double measure(Context& context, const Box& rect, int32_t align, Text text) {
 double layOutBlock(Context& context, CContentWriter* writer, TGraphicState& state, const TextBlock& block,
                    std::u16string_view text) {
   const float leading = state.leading;
-  const SourceText source(withoutByteOrderMark(text), *state.font, context.settings.bidiMode, Commands::Off);
+  text = withoutByteOrderMark(text);
+  const SourceText source(text, *state.font, context.settings.bidiMode, Commands::Off,
+                          fallbackFontsFor(context, *state.font, text));
   const Box rect = {block.left, kNoLowerEdge, block.left + std::max(block.width, 1.0), block.top};
   FTextDriver driver(context, source, state, writer, rect, block.align);
   driver.Run();

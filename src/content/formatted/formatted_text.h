@@ -45,6 +45,7 @@ struct TextBlock {
   int32_t align = taLeft;
 };
 // In the font, spacing, leading and colour of `state`, which is the one that the writer follows.
+// Characters that the font lacks come from installed fonts.
 void writeTextBlock(Context& context, CContentWriter& writer, TGraphicState& state, const TextBlock& block,
                     std::u16string_view text);
 double textBlockHeight(Context& context, TGraphicState state, double width, std::u16string_view text);

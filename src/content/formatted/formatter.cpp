@@ -151,13 +151,18 @@ void CTextFormatter::noteMissingGlyphs(DRV_FONT::IFont& font) {
   if (font.GetNewMissingGlyphs() > 0) missingGlyphFont_ = &font;
 }
 
+void CTextFormatter::writeLine(double start) {
+  std::optional<TextLine> mixed;
+  if (!text_.Fallbacks().empty()) mixed = withFallbackFonts(line_, text_);
+  TextLine& shown = mixed ? *mixed : line_;
+  if (text_.IsBidi()) reorderLine(shown, start, text_);
+  drawLine(shown, y_, text_, state_, *writer_);
+  line_.styles.back().ApplyTo(state_);
+}
+
 void CTextFormatter::finishLine(Stretch stretch) {
   const double start = alignLine(stretch);
-  if (writer_ && !line_.runs.empty()) {
-    if (text_.IsBidi()) reorderLine(line_, start, text_);
-    drawLine(line_, y_, text_, state_, *writer_);
-    line_.styles.back().ApplyTo(state_);
-  }
+  if (writer_ && !line_.runs.empty()) writeLine(start);
   for (const TextStyle& style : line_.styles) noteMissingGlyphs(*style.font);
   noteLineEnd();
 

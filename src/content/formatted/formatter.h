@@ -81,6 +81,7 @@ class CTextFormatter {
   void SoftBreak() { finishLine(Stretch::Yes); }
   void finishLine(Stretch stretch);
   double alignLine(Stretch stretch);
+  void writeLine(double start);
   void noteLineEnd();
   void noteMissingGlyphs(DRV_FONT::IFont& font);
 

@@ -115,6 +115,27 @@ void TextStyle::ApplyTo(TGraphicState& state) const {
   state.fillColor = color;
 }
 
+TextLine withFallbackFonts(const TextLine& line, const SourceText& text) {
+  TextLine result;
+  for (TTextRun rest : line.runs) {
+    const TextStyle& style = line.styles[rest.style];
+    style.font->SetFontSize(style.size);
+    while (!rest.text.empty()) {
+      const auto [font, length] = text.Fallbacks().FirstRun(*style.font, text.Units(rest.text));
+      TTextRun head = rest;
+      head.text.end = head.text.begin + length;
+      head.width = text.Advance(head.text, *style.font, style.spacing);
+      head.style = static_cast<uint32_t>(result.styles.size());
+      result.runs.push_back(head);
+      result.styles.push_back(style);
+      result.styles.back().font = &font;
+      rest.text.begin = head.text.end;
+      rest.x = head.end();
+    }
+  }
+  return result;
+}
+
 void reorderLine(TextLine& line, double start, const SourceText& text) {
   std::vector<Piece> pieces;
   double x = start;

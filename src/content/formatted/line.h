@@ -42,6 +42,9 @@ struct TextLine {
   std::vector<TextStyle> styles;
 };
 
+// The line with a run of its own for each part of a word that stands in a fallback font of the text.
+TextLine withFallbackFonts(const TextLine& line, const SourceText& text);
+
 // Takes runs that are placed in logical order, from `start` on. They are split where the direction changes.
 void reorderLine(TextLine& line, double start, const SourceText& text);
 

@@ -33,9 +33,11 @@ SourceText::SourceText(std::string_view text, const IFont& font, int32_t bidiMod
   if (font.IsBidi()) resolveDirections(bidiMode);
 }
 
-SourceText::SourceText(std::u16string_view text, const IFont& font, int32_t bidiMode, Commands commands)
-    : units_(text), commands_(commands) {
-  if (font.IsBidi() || (bidiMode != bmNone && font.TakesUnicode())) resolveDirections(bidiMode);
+SourceText::SourceText(std::u16string_view text, const IFont& font, int32_t bidiMode, Commands commands,
+                       FallbackFonts fallbacks)
+    : units_(text), commands_(commands), fallbacks_(std::move(fallbacks)) {
+  const bool showsUnicode = font.TakesUnicode() || !fallbacks_.empty();
+  if (font.IsBidi() || (bidiMode != bmNone && showsUnicode)) resolveDirections(bidiMode);
 }
 
 // The letters of a command must not count as left-to-right text.
@@ -89,7 +91,7 @@ size_t SourceText::CharacterLength(size_t at, const IFont& font) const {
 
 double SourceText::Advance(Span span, IFont& font, const DRV_FONT::TextSpacing& spacing) const {
   const double width =
-      HasBytes() ? font.GetTextWidth(Bytes(span), spacing) : font.GetTextWidthW(Units(span), spacing);
+      HasBytes() ? font.GetTextWidth(Bytes(span), spacing) : fallbacks_.TextWidth(font, Units(span), spacing);
   return width + spacing.character * spacing.scaling * 0.01;
 }
 

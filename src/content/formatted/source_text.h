@@ -12,6 +12,7 @@
 #include <string_view>
 #include <vector>
 
+#include "content/fonts/fallback_fonts.h"
 #include "fontdriver/font.h"
 
 namespace Vidudi {
@@ -30,7 +31,8 @@ class SourceText {
 
   // The font is the one with which the text begins; it says what the bytes mean.
   SourceText(std::string_view text, const DRV_FONT::IFont& font, int32_t bidiMode, Commands commands);
-  SourceText(std::u16string_view text, const DRV_FONT::IFont& font, int32_t bidiMode, Commands commands);
+  SourceText(std::u16string_view text, const DRV_FONT::IFont& font, int32_t bidiMode, Commands commands,
+             FallbackFonts fallbacks = {});
   SourceText(const SourceText&) = delete;
 
   std::u16string_view Units() const { return units_; }
@@ -38,6 +40,7 @@ class SourceText {
   bool HasBytes() const { return !bytes_.empty(); }
   std::string_view Bytes(Span span) const { return bytes_.substr(span.begin, span.size()); }
   bool HasCommands() const { return commands_ == Commands::On; }
+  const FallbackFonts& Fallbacks() const { return fallbacks_; }
 
   // Whether some units belong together although each of them looks like a character.
   bool HasMultiUnitCodes(const DRV_FONT::IFont& font) const;
@@ -58,6 +61,7 @@ class SourceText {
   std::u16string_view units_;
   std::u16string ownUnits_;
   Commands commands_;
+  FallbackFonts fallbacks_;
   std::vector<uint8_t> levels_;
   uint8_t baseLevel_ = 0;
 };

@@ -28,7 +28,7 @@ constexpr KeyRow<CPDFBaseAnnot> kCommonKeys[] = {
     {"/CA", into<&CPDFBaseAnnot::opacity>},
     {"/F", into<&CPDFBaseAnnot::flags>},
     {"/M", into<&CPDFBaseAnnot::modDate>},
-    {"/NM", into<&CPDFBaseAnnot::name>},
+    {"/NM", ansiInto<&CPDFBaseAnnot::name>},
     {"/StructParent", into<&CPDFBaseAnnot::structParent>},
 };
 

@@ -69,11 +69,11 @@ void readCollectionItem(const Value& dict, CPDFFileSpec& spec) {
 
 constexpr KeyRow<CPDFFileSpec> kFileSpecKeys[] = {
     {"/CI", readCollectionItem},
-    {"/Desc", into<&CPDFFileSpec::description>},
+    {"/Desc", ansiInto<&CPDFFileSpec::description>},
     {"/DOS", into<&CPDFFileSpec::dosFileName>},
     {"/F", into<&CPDFFileSpec::fileName>},
     {"/Mac", into<&CPDFFileSpec::macFileName>},
-    {"/UF", into<&CPDFFileSpec::unicodeFileName>},
+    {"/UF", ansiInto<&CPDFFileSpec::unicodeFileName>},
     {"/Unix", into<&CPDFFileSpec::unixFileName>},
     {"/V", into<&CPDFFileSpec::isVolatile>},
 };

@@ -155,7 +155,7 @@ void ObjectActions::checkEvent(int32_t event) const {
 
 void ObjectActions::addCalculation() {
   std::vector<CPDFField*>& order = doc_.forms->calcOrder;
-  if (std::ranges::count(order, field_) == 0) order.push_back(field_);
+  if (!field_->isCalcField || std::ranges::count(order, field_) == 0) order.push_back(field_);
   field_->isCalcField = true;
 }
 

@@ -5,6 +5,7 @@
 #include "interactive/checks.h"
 #include "interactive/forms/fields/field_create.h"
 #include "interactive/record_texts.h"
+#include "objects/navigation/file_name.h"
 
 namespace Vidudi {
 namespace {
@@ -33,6 +34,11 @@ TargetPlace targetOf(CPDFBaseAnnot& annotation) {
   if (link->type != atPageLink) return {.own = &link->target};
   if (link->action && link->action->type == atURI) return {.ofAction = &link->action->text};
   return {};
+}
+
+// The name of a file is UTF-8 as a rule, but scripts ask for it in WinAnsi.
+bool isTarget(const std::string& own, std::string_view wanted) {
+  return own == wanted || (own.size() > wanted.size() && fileNameText(own).CompareA(wanted) == 0);
 }
 
 }  // namespace
@@ -94,7 +100,7 @@ int32_t findLink(const Document& doc, std::string_view target) {
   for (const auto& annotation : doc.annotations->annots) {
     if (!annotation->IsInUse() || !annotation->IsLink()) continue;
     const auto [own, ofAction] = targetOf(*annotation);
-    if (own ? *own == target : ofAction && ofAction->CompareA(target) == 0) return annotation->handle;
+    if (own ? isTarget(*own, target) : ofAction && ofAction->CompareA(target) == 0) return annotation->handle;
   }
   return -1;
 }

@@ -56,6 +56,11 @@ void describeContents(const CPDFEmbeddedFile& file, TPDFFileSpec& record) {
   if (checksum.size() == kChecksumSize) record.Checksum = reinterpret_cast<const uint8_t*>(checksum.data());
 }
 
+bool isDefaultFile(const CPDFCollection& collection, const CPDFFileSpec& spec) {
+  if (collection.chosenFile) return collection.chosenFile == &spec;
+  return collection.defaultFile.toUnicode() == spec.name.toUnicode();
+}
+
 }  // namespace
 
 FileToEmbed readFileToEmbed(const char* path) {
@@ -119,8 +124,10 @@ void deleteEmbeddedFile(Document& doc, int32_t handle) {
   TEmbeddedFileList& attachments = doc.catalog->attachments;
   CPDFFileSpec& spec = attachmentAt(doc, handle);
   CPDFCollection* collection = attachments.collection.get();
-  if (collection && collection->defaultFile.toUnicode() == spec.name.toUnicode())
+  if (collection && isDefaultFile(*collection, spec)) {
     collection->defaultFile.Clear();
+    collection->chosenFile = nullptr;
+  }
   retire(doc, attachments.files, static_cast<size_t>(handle), 1);
   for (const auto& file : spec.embeddedFiles) file->FreeBuffer();
 }

@@ -144,7 +144,8 @@ int32_t CPDF::SetColSortField(int32_t field, bool ascending) {
 int32_t CPDF::SetColDefFile(int32_t file) {
   return Guarded("SetColDefFile", [&](Context& context) {
     CPDFCollection& collection = existingCollection(context.doc);
-    collection.defaultFile = attachmentAt(context.doc, file).name;
+    collection.chosenFile = &attachmentAt(context.doc, file);
+    collection.defaultFile = collection.chosenFile->name;
   });
 }
 

@@ -71,8 +71,7 @@ void PlaceTemplateForFlatten(FlatPage& page, const CPDFField& widget, CPDFPage& 
 }
 
 void FlattenButton(FlatPage& page, CPDFField& widget) {
-  const auto* button = dynamic_cast<const CPDFButton*>(&widget);
-  CPDFPage* icon = button ? button->upImage : nullptr;
+  CPDFPage* icon = iconOf(widget);
   CPDFPage* picture = widget.stateAppearances[bsUp].on;
   if (!picture) {
     return page.DrawWidget(
@@ -83,9 +82,12 @@ void FlattenButton(FlatPage& page, CPDFField& widget) {
   if (picture) PlaceTemplateForFlatten(page, widget, *picture);
 }
 
-// From its properties, whatever pictures it has.
-void FlattenCheckBox(FlatPage& page, const CPDFField& box) {
+// Only an imported box has pictures by now. They may show an outline or a mark of which its properties know
+// nothing.
+void FlattenCheckBox(const FormState& forms, FlatPage& page, const CPDFField& box) {
   const bool isOn = box.expValue.empty() ? ownerOf(box).checked : box.checked;
+  CPDFPage* picture = isOn ? box.stateAppearances[bsUp].on : box.stateAppearances[bsUp].off;
+  if (picture && !forms.needAppearances) return PlaceTemplateForFlatten(page, box, *picture);
   if (!isOn && !hasFrame(box)) return;
   page.DrawWidget(
       box, [&](WidgetCanvas& canvas) { drawCheckBox(canvas, box, Press::Up, isOn ? Mark::On : Mark::Off); });
@@ -125,7 +127,7 @@ void flattenField(Context& context, FlatPage& page, CPDFField& widget) {
     case ftButton:
       return FlattenButton(page, widget);
     case ftCheckBox:
-      return FlattenCheckBox(page, widget);
+      return FlattenCheckBox(*context.doc.forms, page, widget);
     case ftComboBox:
     case ftListBox:
     case ftText:
@@ -155,8 +157,9 @@ bool flattenFields(Context& context, CPDFPage& target) {
   return hasSignature;
 }
 
-bool isMarkup(const CPDFBaseAnnot& annotation) {
-  return !annotation.IsLink() && annotation.type != atSoundAnnot && annotation.type != atFileAttach;
+bool isKept(const CPDFBaseAnnot& annotation, uint32_t flags) {
+  if (!(flags & affMarkupAnnots)) return false;
+  return annotation.IsLink() || annotation.type == atSoundAnnot || annotation.type == atFileAttach;
 }
 
 bool isSeen(const CPDFBaseAnnot& annotation, uint32_t flags) {
@@ -164,25 +167,39 @@ bool isSeen(const CPDFBaseAnnot& annotation, uint32_t flags) {
   return (annotation.flags & afPrint) || ((flags & affUseViewState) && !(annotation.flags & afNoView));
 }
 
-void flattenPageAnnots(Context& context, CPDFPage& target, uint32_t flags) {
+// An imported free text may leave its drawing to the viewer. Without a picture its text would be lost.
+void drawFreeTexts(Context& context) {
+  for (const auto& annotation : context.doc.annotations->annots) {
+    auto* text = dynamic_cast<CPDFFreeTextAnnot*>(annotation.get());
+    if (text && !text->appearance) text->needsAppearance = true;
+  }
+  createFreeTextAppearances(context);
+}
+
+void drawAnnots(Context& context, CPDFPage& target, uint32_t flags) {
   FlatPage page(context, target);
-  std::vector<CPDFBaseAnnot*> kept;
   for (DEDIRO::CBaseObject* object : target.annots) {
+    const auto& annotation = static_cast<const CPDFBaseAnnot&>(*object);
+    if (isKept(annotation, flags) || !isSeen(annotation, flags) || annotation.type == atPopUp) continue;
+    page.DrawInLayer(annotation.optionalContent,
+                     [&] { page.Place(*annotation.appearance, annotation.rect); });
+  }
+}
+
+void removeAnnots(CPDFPage& page, uint32_t flags) {
+  std::vector<CPDFBaseAnnot*> kept;
+  for (DEDIRO::CBaseObject* object : page.annots) {
     auto& annotation = static_cast<CPDFBaseAnnot&>(*object);
-    if ((flags & affMarkupAnnots) && !isMarkup(annotation)) {
+    if (isKept(annotation, flags)) {
       kept.push_back(&annotation);
       continue;
-    }
-    if (isSeen(annotation, flags) && annotation.type != atPopUp) {
-      page.DrawInLayer(annotation.optionalContent,
-                       [&] { page.Place(*annotation.appearance, annotation.rect); });
     }
     annotation.ClearInUse();
     const auto* markup = dynamic_cast<const CPDFAnnotation*>(&annotation);
     if (markup && markup->popup) markup->popup->ClearInUse();
   }
-  target.annots.Clear();
-  for (CPDFBaseAnnot* annotation : kept) target.AddAnnot(*annotation);
+  page.annots.Clear();
+  for (CPDFBaseAnnot* annotation : kept) page.AddAnnot(*annotation);
 }
 
 }  // namespace
@@ -214,8 +231,13 @@ int32_t flattenAnnots(Context& context, uint32_t flags) {
   Document& doc = context.doc;
   if (doc.currPage) return kPageIsOpen;
   doc.structure->DeleteTree();
-  createFreeTextAppearances(context);
-  for (const auto& page : doc.pages) flattenPageAnnots(context, *page, flags);
+  drawFreeTexts(context);
+  // All are drawn first: several pages may list one annotation.
+  const int32_t code = codeOf([&] {
+    for (const auto& page : doc.pages) drawAnnots(context, *page, flags);
+  });
+  if (code < 0) return asFatal(code);  // some annotations would be there twice
+  for (const auto& page : doc.pages) removeAnnots(*page, flags);
   auto& annotations = doc.annotations->annots;
   const auto remaining = std::ranges::count_if(annotations, &CPDFBaseAnnot::IsInUse);
   if (remaining == 0) retireAll(doc, annotations);

@@ -73,7 +73,7 @@ Fit FitSigFieldFontSize(Context& context, const CPDFField& widget, IFont& font, 
         text.subject.empty() ? 0 : textBlockHeight(context, {.font = &font}, fit.width, text.subject);
   };
   const auto fitLine = [&](const std::u16string& line) {
-    if (const double width = font.GetTextWidthW(line, {}); width > fit.width)
+    if (const double width = measureLine(context, font, line, {}); width > fit.width)
       setSize(fit.fontSize * fit.width / width);
   };
 

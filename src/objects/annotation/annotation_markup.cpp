@@ -86,7 +86,7 @@ void CPDFFreeTextAnnot::writeKeys(KeyWriter& keys) const {
   writeDifferences(keys, rectDiff);
   borderEffect.Write(keys);
   keys.String("/DA", defaultAppearance);
-  keys.Int("/Q", align == taJustify ? taLeft : align);  // annotations know no justified text
+  keys.Int("/Q", align > taRight ? taLeft : align);  // annotations know no justified text
 }
 
 void CPDFFileAttachAnnot::writeKeys(KeyWriter& keys) const {

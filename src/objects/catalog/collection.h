@@ -30,11 +30,15 @@ struct TCollectionSort {
   TPDFName key;
 };
 
+class CPDFFileSpec;
+
 class CPDFCollection : public DEDIRO::CBaseObject {
  public:
   int32_t WriteObject(ObjectWriter& writer) override;
 
   DEDIRO::TDualString defaultFile;  // the name of the attachment that is shown first
+  const CPDFFileSpec* chosenFile =
+      nullptr;  // that attachment, when a caller chose it: others may have its name
   std::vector<TCollectionField> schema;
   std::vector<TCollectionSort> sortKeys;
   int32_t view = civNotSet;

@@ -108,6 +108,7 @@ uint32_t TEmbeddedFileList::AssignNumber(uint32_t next, bool defer, bool assign)
     if (file->IsInUse()) sorted_.push_back(file.get());
   }
   numberRepeatedKeys(sorted_);
+  if (collection && collection->chosenFile) collection->defaultFile = collection->chosenFile->name;
   sortByName(
       sorted_, [](CPDFFileSpec * file) -> auto& { return file->name; });
   // The viewer looks for the default file by the bytes of its name.

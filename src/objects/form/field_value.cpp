@@ -84,7 +84,7 @@ void CPDFField::writeRadioValue(KeyWriter& keys) const {
     if (kid->defState == cbChecked) onByDefault = kid;
   }
   if (on) keys.Name("/V", on->onState());
-  if (onByDefault && defState == cbChecked) keys.Name("/DV", onByDefault->onState());
+  if (onByDefault) keys.Name("/DV", onByDefault->onState());
 }
 
 void CPDFField::writeChoice(KeyWriter& keys) const {

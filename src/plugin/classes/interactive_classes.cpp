@@ -35,8 +35,8 @@ PropertyDefinition annotationProperties[] = {
 
 struct AnnotationEx : WithAnnotationTexts<TPDFAnnotationEx> {
   static constexpr ClassDefinition& kClass = annotationExClass;
-  StringRef DestFile = engineText(TPDFAnnotationEx::DestFile);
-  StringRef StampName = engineText(TPDFAnnotationEx::StampName);
+  StringRef DestFile = utf8OrAnsiText(TPDFAnnotationEx::DestFile);
+  StringRef StampName = utf8OrAnsiText(TPDFAnnotationEx::StampName);
   StringRef CreateDate = engineText(TPDFAnnotationEx::CreateDate);
   StringRef ModDate = engineText(TPDFAnnotationEx::ModDate);
   StringRef State = engineText(TPDFAnnotationEx::State);
@@ -100,7 +100,7 @@ struct FileSpec : TPDFFileSpec {
   static constexpr size_t kChecksumSize = 16;
   StringRef Buffer = BuildHostString(TPDFFileSpec::Buffer, BufferSize, kBytes);
   StringRef Name = flaggedText(TPDFFileSpec::Name, NameUnicode);
-  StringRef FileName = engineText(TPDFFileSpec::FileName);
+  StringRef FileName = utf8OrAnsiText(TPDFFileSpec::FileName);
   StringRef UnicodeFileName = flaggedText(TPDFFileSpec::UnicodeFileName, UFileNameUnicode);
   StringRef Description = flaggedText(TPDFFileSpec::Description, DescUnicode);
   StringRef MIMEType = engineText(TPDFFileSpec::MIMEType);

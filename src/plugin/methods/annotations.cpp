@@ -12,6 +12,10 @@ template <auto Get>
 constexpr auto annotationExOf = objectFrom<Get, makeAnnotationExObject>;
 constexpr auto getAnnotBBox = objectFrom<rbpdfGetAnnotBBox, makeRectObject>;
 
+constexpr auto getAnnotLink = [](IPDF* pdf, int32_t handle) {
+  return utf8OrAnsiText(rbpdfGetAnnotLink(pdf, handle));
+};
+
 // The method is a Boolean one, the engine gives a handle.
 constexpr auto fileAttachAnnot = [](IPDF* pdf, auto... arguments) {
   return rbpdfFileAttachAnnot(pdf, arguments...) >= 0;
@@ -143,7 +147,7 @@ const MethodDefinition rows[] = {
     METHOD("SetAnnotColor(Handle as integer, ColorType as integer, PDFColorSpace as integer, ColorValue as "
            "integer) as boolean",
            rbpdfSetAnnotColor, Silent),
-    METHOD("GetAnnotLink(Handle as integer) as string", rbpdfGetAnnotLink, Silent),
+    METHOD("GetAnnotLink(Handle as integer) as string", getAnnotLink, Silent),
 };
 
 }  // namespace

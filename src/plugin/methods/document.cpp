@@ -11,7 +11,7 @@ constexpr auto getBuffer = [](IPDF* pdf) {
   return std::span(reinterpret_cast<const uint8_t*>(bytes), bytes ? size : 0);
 };
 
-constexpr auto getErrorMessage = [](IPDF* pdf) { return messageText(rbpdfGetErrorMessage(pdf)); };
+constexpr auto getErrorMessage = [](IPDF* pdf) { return utf8OrAnsiText(rbpdfGetErrorMessage(pdf)); };
 
 const MethodDefinition rows[] = {
     METHOD("GetErrorMessage as string", getErrorMessage, Silent),

@@ -40,6 +40,8 @@ constexpr auto getTextFieldValue = [](IPDF* pdf, uint32_t field, StringRef* valu
   return success;
 };
 
+StringRef stateText(const void* name) { return utf8OrAnsiText(static_cast<const char*>(name)); }
+
 // The next three operations do not say whether their texts are UTF-16, as those of imported fields may be.
 // The records of the field do.
 
@@ -66,9 +68,9 @@ constexpr auto getExpValue = [](IPDF* pdf, uint32_t field) {
   const void* text = nullptr;
   const int32_t length = rbpdfGetFieldExpValue(pdf, field, &text);
   if (length <= 0) return StringRef();
-  if (rbpdfGetFieldGroupType(pdf, field) == Vidudi::ftComboBox) {
-    return flaggedText(text, isUnicodeTextOfComboBox(pdf, field, text));
-  }
+  const int32_t kind = rbpdfGetFieldGroupType(pdf, field);
+  if (kind == Vidudi::ftCheckBox) return stateText(text);
+  if (kind == Vidudi::ftComboBox) return flaggedText(text, isUnicodeTextOfComboBox(pdf, field, text));
   return sizedText(text, static_cast<size_t>(length), false);
 };
 
@@ -80,8 +82,8 @@ constexpr auto getExpValueEx = [](IPDF* pdf, uint32_t field, uint32_t index, Str
   const int32_t kind = rbpdfGetFieldGroupType(pdf, field);
   const auto entry =
       kind == Vidudi::ftComboBox || kind == Vidudi::ftListBox ? choiceAt(pdf, field, index) : std::nullopt;
-  *value = flaggedText(texts[0], entry && entry->ValueW);
-  *exportValue = flaggedText(texts[1], entry && entry->ExpValueW);
+  *value = entry ? flaggedText(texts[0], entry->ValueW) : stateText(texts[0]);
+  *exportValue = entry ? flaggedText(texts[1], entry->ExpValueW) : stateText(texts[1]);
   *selected = isSelected != 0;
   return true;
 };

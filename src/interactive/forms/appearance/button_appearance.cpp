@@ -1,6 +1,7 @@
 #include "interactive/forms/appearance/button_appearance.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "content/canvas.h"
@@ -31,13 +32,16 @@ double iconInset(const CPDFField& button) {
   return button.border.HasBevels() ? 2 * inset : inset;
 }
 
-// The icon has the shape of the button.
+// An icon of AddButtonImage has the shape of the button; an imported one keeps its own.
 void drawIcon(WidgetCanvas& canvas, const CPDFField& button, Press press, CPDFPage& icon) {
   const auto [width, height] = canvas.Size();
   const double inset = iconInset(button);
-  const double margin = width * inset / height;
-  const double shift = shiftOf(press);
-  const Box place = {margin + shift, inset - shift, width - margin + shift, height - inset - shift};
+  const BoxSize shape = uprightSize(mappedBox(icon.mediaBox, icon.matrix), 0);
+  const double scale = std::min(width / shape.width, height / shape.height) * (height - 2 * inset) / height;
+  if (!(scale > 0 && std::isfinite(scale))) return;
+  const double left = (width - scale * shape.width) / 2 + shiftOf(press);
+  const double bottom = (height - scale * shape.height) / 2 - shiftOf(press);
+  const Box place = {left, bottom, left + scale * shape.width, bottom + scale * shape.height};
   canvas.Writer().PlaceTemplateOnPage(CalcAPMatrix(place, icon.mediaBox, icon.matrix), icon);
 }
 
@@ -99,6 +103,11 @@ CPDFPage& PlaceButtonImage(Context& context, BoxSize size, const char* path) {
   return icon;
 }
 
+CPDFPage* iconOf(const CPDFField& widget) {
+  const auto* button = dynamic_cast<const CPDFButton*>(&widget);
+  return button ? button->upImage : nullptr;
+}
+
 void drawButton(WidgetCanvas& canvas, CPDFField& button, Press press, CPDFPage* icon,
                 const DEDIRO::TDualString& caption) {
   canvas.BeginContent(DrawButtonFrame(canvas.Operators(), button, canvas.Size(), press));
@@ -123,9 +132,10 @@ void drawCheckBox(WidgetCanvas& canvas, const CPDFField& box, Press press, Mark 
 
 void CreateButtonAP(Context& context, CPDFField& button) {
   if (hasPictures(button)) return;
-  button.stateAppearances[bsUp].on = &DrawButtonAP(context, button, Press::Up, nullptr, button.value);
+  CPDFPage* icon = iconOf(button);
+  button.stateAppearances[bsUp].on = &DrawButtonAP(context, button, Press::Up, icon, button.value);
   if (button.highlightMode <= hmInvert) return;
-  button.stateAppearances[bsDown].off = &DrawButtonAP(context, button, Press::Down, nullptr, button.value);
+  button.stateAppearances[bsDown].off = &DrawButtonAP(context, button, Press::Down, icon, button.value);
 }
 
 void CreateCheckBoxAP(Context& context, CPDFField& box) {

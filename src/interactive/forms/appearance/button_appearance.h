@@ -9,6 +9,8 @@
 
 namespace Vidudi {
 
+// What a push button shows while it is up; may be null.
+CPDFPage* iconOf(const CPDFField& widget);
 // Frame, icon and caption. The icon may be null. Also sets the default appearance.
 void drawButton(WidgetCanvas& canvas, CPDFField& button, Press press, CPDFPage* icon,
                 const DEDIRO::TDualString& caption);

@@ -37,9 +37,10 @@ double lineHeightAt(IFont& font, double size) {
   return font.GetLineHeight();
 }
 
-void fitOneLine(FieldFont& font, const CPDFField& widget, BoxSize box, std::u16string_view text) {
+void fitOneLine(Context& context, FieldFont& font, const CPDFField& widget, BoxSize box,
+                std::u16string_view text) {
   font.shown->SetFontSize(font.size);
-  const double width = font.shown->GetTextWidthW(text, spacingOf(widget));
+  const double width = measureLine(context, *font.shown, text, spacingOf(widget));
   const double room = textWidthIn(widget, box);
   if (width <= 0 || width <= room) return;
   font.align = taLeft;
@@ -67,10 +68,10 @@ void fitToWidget(Context& context, FieldFont& font, const CPDFField& widget, Box
   switch (widget.fieldType) {
     case ftButton:
       if (font.isAutomatic) font.size = std::min(font.size, kLargestAutomaticSize);
-      return fitOneLine(font, widget, box, text);
+      return fitOneLine(context, font, widget, box, text);
     case ftText:
       if (font.isAutomatic) font.lineHeight = 0;
-      if (!(flagsInEffect(widget) & ffMultiline)) return fitOneLine(font, widget, box, text);
+      if (!(flagsInEffect(widget) & ffMultiline)) return fitOneLine(context, font, widget, box, text);
       if (font.isAutomatic) fitLines(context, font, widget, box, text);
       return;
     case ftListBox:

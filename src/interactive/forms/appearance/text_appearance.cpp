@@ -36,9 +36,10 @@ void cutText(TDualString& text, int32_t characters) {
 }
 
 // What follows a line end would lie below the field.
-void joinLines(std::u16string& text) {
+std::u16string inOneLine(std::u16string text) {
   std::ranges::replace_if(
       text, [](char16_t unit) { return unit == u'\r' || unit == u'\n'; }, u' ');
+  return text;
 }
 
 void drawComb(WidgetCanvas& canvas, const FieldFont& font, int32_t cells, std::u16string_view text) {
@@ -53,7 +54,6 @@ void drawComb(WidgetCanvas& canvas, const FieldFont& font, int32_t cells, std::u
 
 void drawTextValue(WidgetCanvas& canvas, const CPDFField& widget, const FieldFont& font,
                    std::u16string_view text) {
-  constexpr double kNeverWraps = 1e6;
   const bool isMultiline = flagsInEffect(widget) & ffMultiline;
   canvas.SetText(*font.shown, isMultiline ? font.lineHeight : 0);
   if (const int32_t cells = combCells(widget); cells > 0) return drawComb(canvas, font, cells, text);
@@ -108,7 +108,7 @@ void drawListLines(WidgetCanvas& canvas, const CPDFField& widget, const FieldFon
   canvas.SetText(*font.shown);
   y = height - font.size - border;
   for (auto line = first; line != end; ++line, y -= step) {
-    canvas.WriteText(std::max(border, kLeastMargin), y, line->value.toUnicode());
+    canvas.WriteText(std::max(border, kLeastMargin), y, inOneLine(line->value.toUnicode()));
   }
 }
 
@@ -134,12 +134,12 @@ std::u16string shownText(const CPDFField& widget, WithoutValue fallback) {
     for (const TChoiceValue& line : owner.choiceValues) text += line.value.toUnicode() + u'\n';
     return text;
   }
-  if (const TChoiceValue* selected = firstSelected(owner)) return selected->value.toUnicode();
-  text = ownOrShared(widget, &CPDFField::value).toUnicode();
-  if (widget.fieldType != ftText) return text;
+  const TChoiceValue* selected = firstSelected(owner);
+  text = (selected ? selected->value : ownOrShared(widget, &CPDFField::value)).toUnicode();
+  if (widget.fieldType != ftText) return inOneLine(text);
   if (text.empty() && fallback == WithoutValue::DefaultValue)
     text = ownOrShared(widget, &CPDFField::defValue).toUnicode();
-  if (!(flagsInEffect(widget) & ffMultiline)) joinLines(text);
+  if (!(flagsInEffect(widget) & ffMultiline)) text = inOneLine(text);
   if (flagsInEffect(widget) & ffPassword) text.assign(DRV_FONT::Utf16ToUtf32(text).size(), u'*');
   return text;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "content/fonts/form_fonts.h"
 #include "content/writer/operators.h"
 #include "interactive/forms/appearance/field_font.h"
 
@@ -75,11 +76,17 @@ void WidgetCanvas::SetText(DRV_FONT::IFont& font, double leading) {
 }
 
 double WidgetCanvas::TextWidth(std::u16string_view text) const {
-  return state_.font->GetTextWidthW(text, state_.spacing);
+  return measureLine(context_, *state_.font, text, state_.spacing);
 }
 
 void WidgetCanvas::WriteText(double x, double y, std::u16string_view text) {
-  writer_.WriteTextRunW(x, y, text, context_.settings.bidiMode);
+  if (fallbackFontsFor(context_, *state_.font, text).empty()) {
+    writer_.WriteTextRunW(x, y, text, context_.settings.bidiMode);
+    return;
+  }
+  // Only a block of text can change its font on the way.
+  const double firstLine = std::max<double>(state_.font->GetFontSize(), state_.leading);
+  WriteBlock({.left = x, .top = y + firstLine, .width = kNeverWraps}, text);
 }
 
 void WidgetCanvas::WriteBlock(const TextBlock& block, std::u16string_view text) {

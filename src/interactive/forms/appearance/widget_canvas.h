@@ -20,6 +20,8 @@
 
 namespace Vidudi {
 
+constexpr double kNeverWraps = 1e6;  // as the width of a block of text
+
 // A packed colour of a device space; black for NO_COLOR.
 TColorValue deviceColor(uint32_t packed, int32_t space);
 

@@ -116,7 +116,6 @@ void deleteAllButSignatures(Document& doc) {
   forms.calcOrder.clear();
   forms.xfa.clear();
   forgetDeletedFields(doc);
-  releaseFormFonts(doc);
 }
 
 void deleteXFAForm(Document& doc) {

@@ -10,6 +10,7 @@ namespace Vidudi {
 void deleteField(Document& doc, CPDFField& field);
 // Handles start at 0 again, and the fonts of the form become fonts of the document.
 void deleteAcroForm(Document& doc);
+// The signature fields stay, with the groups above them and the fonts of the form.
 void deleteAllButSignatures(Document& doc);
 // What remains is a plain form.
 void deleteXFAForm(Document& doc);

@@ -1,0 +1,54 @@
+#include "content/fonts/fallback_fonts.h"
+
+#include <algorithm>
+
+#include "fontdriver/text/unicode.h"
+
+namespace Vidudi {
+
+using DRV_FONT::IFont;
+
+namespace {
+
+char32_t takeCharacter(std::u16string_view& text) {
+  const bool isPair =
+      text.size() > 1 && DRV_FONT::isHighSurrogate(text[0]) && DRV_FONT::isLowSurrogate(text[1]);
+  const char32_t character = isPair ? DRV_FONT::Utf16ToUtf32(text.substr(0, 2)).front() : text.front();
+  text.remove_prefix(isPair ? 2 : 1);
+  return character;
+}
+
+}  // namespace
+
+// What no font has stays with the text's own, which reports it.
+IFont& FallbackFonts::fontOf(char32_t character, IFont& own) const {
+  constexpr char32_t kGreekMu = 0x03BC;  // Latin fonts answer for it with the micro sign
+  if (character != kGreekMu && own.HasCharacter(character)) return own;
+  const auto found =
+      std::ranges::find_if(fonts_, [&](const IFont* font) { return font->HasCharacter(character); });
+  return found == fonts_.end() ? own : **found;
+}
+
+FallbackFonts::Run FallbackFonts::FirstRun(IFont& own, std::u16string_view text) const {
+  if (empty() || text.empty()) return {own, text.size()};
+  std::u16string_view rest = text;
+  IFont& font = fontOf(takeCharacter(rest), own);
+  size_t length = text.size() - rest.size();
+  while (!rest.empty() && &fontOf(takeCharacter(rest), own) == &font) length = text.size() - rest.size();
+  font.SetFontSize(own.GetFontSize());
+  return {font, length};
+}
+
+double FallbackFonts::TextWidth(IFont& own, std::u16string_view text,
+                                const DRV_FONT::TextSpacing& spacing) const {
+  double width = 0;
+  while (!text.empty()) {
+    const Run run = FirstRun(own, text);
+    width += run.font.GetTextWidthW(text.substr(0, run.length), spacing);
+    text.remove_prefix(run.length);
+    if (!text.empty()) width += spacing.character * spacing.scaling * 0.01;
+  }
+  return width;
+}
+
+}  // namespace Vidudi
