@@ -38,6 +38,17 @@ Character characterAt(std::u16string_view text, size_t at) {
   return {0x10000 + ((unit - 0xD800u) << 10) + (text[at + 1] - 0xDC00u), 2};
 }
 
+// A code of a CMap as it stands in a string. A unit is two bytes, unless its low byte is a code by itself.
+std::string bytesOfCode(const ICMap&, std::string_view code) { return std::string(code); }
+std::string bytesOfCode(const ICMap& encoding, std::u16string_view code) {
+  std::string bytes;
+  for (char16_t unit : code) bytes += {static_cast<char>(unit >> 8), static_cast<char>(unit)};
+  if (code.size() != 1 || code[0] > 0xFF) return bytes;
+  const uint8_t twice[] = {static_cast<uint8_t>(code[0]), static_cast<uint8_t>(code[0])};
+  uint16_t cid = 0;
+  return encoding.GetCID(twice, cid) == 1 && cid != 0 ? bytes.substr(1) : bytes;
+}
+
 }  // namespace
 
 double IFont::widthOf(const TextSum& sum, uint32_t gaps, const TextSpacing& spacing) const {
@@ -258,18 +269,16 @@ void CIDTextWriter::writeCMapCodes(Text text) {
       }
       font_.AddMissingChar(packed);
     }
+    const std::string bytes = font_.IsEmbedded() ? std::string() : bytesOfCode(*cmaps.encoding, code);
     if (font_.IsEmbedded()) {
       putCode(record ? record->code : uint16_t{0});
-    } else if constexpr (std::is_same_v<Text, std::string_view>) {
-      codes_ += code;
     } else {
-      for (char16_t unit : code) putCode(unit);
+      codes_ += bytes;
     }
     count(isMissing ? font_.metrics_.missingWidth
           : record  ? record->width
                     : font_.glyphManager_->GetGlyphWidth(*glyph));
-    const bool readersAddSpacing =
-        !font_.IsEmbedded() && sizeof(code[0]) == 1 && code[0] == kSpace && length == 1;
+    const bool readersAddSpacing = bytes == " ";
     if (readersAddSpacing) {
       ++sum_.spaces;
     } else if (font_.isSpaceCID(cid)) {

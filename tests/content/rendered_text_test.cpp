@@ -119,4 +119,14 @@ TEST_F(RenderedText, ASpaceOfOneByteGetsTheWordSpacingFromTheReader) {
   EXPECT_NE(content.find("(a b c)"), content.npos) << content;
 }
 
+TEST_F(RenderedText, ACodeOfOneByteStaysOneByteWhenItComesAsAUnit) {
+  open(kNanum);
+  ASSERT_GE(setCIDFont(kNanum, "90ms-RKSJ-H", false), 0);
+  rbpdfSetWordSpacing(pdf, 10);
+  write(u"a \x82A0z");
+  close();
+  const std::string content = ContentOf(path);
+  EXPECT_NE(content.find("[<612082a07a>]"), content.npos) << content;
+}
+
 }  // namespace
