@@ -20,6 +20,60 @@ TEST_F(ImportedAnnotations, LookAsBefore) {
   EXPECT_EQ(show("pages/1/Annots/4/Dest"), "null");
 }
 
+TEST_F(ImportedAnnotations, KeepBordersThatAreNotTheDefault) {
+  const std::string file =
+      Annotated{"6 0 R 7 0 R 8 0 R",
+                {"<</Subtype/Square/Rect[20 20 60 60]/C[1 0 0]/IC[0 1 0]/BS<</W 0>>>>",
+                 "<</Subtype/Ink/Rect[70 20 120 60]/InkList[[80 30 110 50]]/BS<</W 5>>>>",
+                 "<</Subtype/Link/Rect[20 80 90 99]/C[]/Dest[4 0 R/Fit]>>"}};
+  merge(file);
+  close();
+  expectLooksLike(file);
+}
+
+TEST_F(ImportedAnnotations, AreSharedOnlyByPagesOfOneScale) {
+  open(Annotated{"6 0 R 7 0 R",
+                 {"<</Subtype/Square/Rect[2 4 6 8]>>", "<</Subtype/Widget/FT/Tx/T(a)/Rect[2 4 6 8]>>"}});
+  rbpdfSetImportFlags(pdf, ifImportAll);
+  for (const double scale : {1.0, 1.0, 0.5}) {
+    rbpdfAppend(pdf);
+    rbpdfImportPageEx(pdf, 1, scale, scale);
+    rbpdfEndPage(pdf);
+  }
+  close();
+  EXPECT_EQ(show("pages/2/Annots"), show("pages/1/Annots"));
+  EXPECT_EQ(show("pages/3/Annots/1/Rect"), "[1234]");
+  EXPECT_EQ(show("pages/3/Annots/2/Rect"), "[1234]");
+}
+
+TEST_F(ImportedAnnotations, ComeOnlyWithTheirFlags) {
+  const std::pair<uint32_t, std::string> kinds[] = {
+      {ifFreeText, "FreeText"}, {ifTextAnnot, "Text"},        {ifLink, "Link"},        {ifStamp, "Stamp"},
+      {if3DAnnot, "3D"},        {ifOtherAnnots, "Watermark"}, {ifFormFields, "Widget"}};
+  Annotated file;
+  for (const auto& [flag, subtype] : kinds)
+    file.annots += "<</Subtype/" + subtype + "/Rect[0 0 9 9]/FT/Tx/T(a)/3DD 5 0 R>>";
+  for (const auto& [flag, subtype] : kinds) {
+    open(file);
+    rbpdfSetImportFlags(pdf, flag | ifImportAsPage);
+    rbpdfImportPDFFile(pdf, rbpdfGetPageCount(pdf) + 1, 1, 1);
+  }
+  EXPECT_TRUE(rbpdfCloseFile(pdf));
+  for (size_t i = 0; i < std::size(kinds); ++i)
+    EXPECT_EQ(show("pages/" + std::to_string(2 * i + 1) + "/Annots/'*'/Subtype"), "/" + kinds[i].second);
+}
+
+TEST_F(ImportedAnnotations, KeepSoundsAndFixedWatermarks) {
+  merge(Annotated{"6 0 R 7 0 R",
+                  {"<</Subtype/Sound/Rect[0 0 9 9]/Name/Mic/Sound<</Sound 8 0 R>>>>",
+                   "<</Subtype/Watermark/Rect[0 0 9 9]/FixedPrint<</Matrix[1 0 0 1 2 3]/V 4>>>>",
+                   StreamOf("6C61>", "/R 8000/B 16/E/Signed/Filter/ASCIIHexDecode")}});
+  close();
+  EXPECT_TRUE(has("pages/1/Annots/1/Sound", "/R8000/B16/E/Signed"));
+  EXPECT_EQ(says("mutool show -b", "pages/1/Annots/1/Sound"), "la");
+  EXPECT_TRUE(has("pages/1/Annots/2/FixedPrint", "/Matrix[100123]/V4"));
+}
+
 TEST_F(ImportedAnnotations, AreScaledWithTheirPage) {
   open(Annotated{"6 0 R 7 0 R",
                  {"<</Subtype/Highlight/Rect[2 4 6 8]/QuadPoints[2 4 2 4 2 4 2 4 9 9]>>",
@@ -80,6 +134,23 @@ TEST_F(ImportedAnnotations, ActionsKeepTheirChainsAndEvents) {
   EXPECT_TRUE(has("trailer/Root/AA/WP", "/F(b.pdf)/D[4/"));
   EXPECT_TRUE(has("trailer/Root/OpenAction/D", referenceTo("pages/2")));
   EXPECT_EQ(show("trailer/Root/Names/JavaScript/Names/2/JS"), "(vara)");
+}
+
+TEST_F(ImportedAnnotations, LinksToFilesKeepTheLettersOfTheirNames) {
+  merge(Annotated{"6 0 R", {"<</Subtype/Link/Rect[0 0 9 9]/A<</S/GoToR/F<</F(_)/UF<FEFF0416>>>>>>>"}});
+  close();
+  EXPECT_EQ(show("pages/1/Annots/1/A/F/UF"), "<FEFF0416>");
+}
+
+TEST_F(ImportedAnnotations, LinksFindTheViewsWithWhichModelsBegin) {
+  merge(Annotated{"6 0 R 7 0 R 8 0 R",
+                  {"<</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo3DView/TA 8 0 R/V 10 0 R>>>>",
+                   "<</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo3DView/TA 8 0 R/V 11 0 R>>>>",
+                   "<</Subtype/3D/Rect[0 0 9 9]/3DD 9 0 R/3DV 10 0 R>>",
+                   StreamOf("U3D", "/Subtype/U3D/DV 11 0 R"), "<</XN(Top)>>", "<</XN(Side)>>"}});
+  close();
+  EXPECT_EQ(show("pages/1/Annots/1/A/V/XN"), "(Top)");
+  EXPECT_EQ(show("pages/1/Annots/2/A/V/XN"), "(Side)");
 }
 
 TEST_F(ImportedAnnotations, ShareAModelAndFindItsViews) {

@@ -68,6 +68,89 @@ TEST_F(ImportedFields, AreFilledFromFDFAndComeAgainAfterFlattening) {
   EXPECT_EQ(show("trailer/Root/AcroForm/DR/Font/F/BaseFont"), "/Courier");
 }
 
+// Without their lists they would send and clear every field.
+TEST_F(ImportedFields, ActionsKeepAListWhoseFieldsStayBehind) {
+  const std::string button = kWidget + "/FT/Btn/Ff 65536/Rect[0 0 9 9]";
+  open(Annotated{.annots = "6 0 R 7 0 R",
+                 .objects = {button + "/T(send)/A<</S/SubmitForm/F(http://a.example)/Fields[8 0 R]>>>>",
+                             button + "/T(clear)/A<</S/ResetForm/Fields[(far)]>>>>",
+                             kWidget + "/T(far)/FT/Tx/Rect[0 0 9 9]>>"},
+                 .secondPage = "/Annots[8 0 R]"});
+  rbpdfSetImportFlags(pdf, ifImportAll);
+  rbpdfAppend(pdf);
+  rbpdfImportPageEx(pdf, 1, 1, 1);
+  rbpdfEndPage(pdf);
+  close();
+  EXPECT_EQ(show("pages/1/Annots/1/A/Fields"), "[]");
+  EXPECT_EQ(show("pages/1/Annots/2/A/Fields"), "[]");
+}
+
+std::string box(const std::string& state, bool isOn, const std::string& more) {
+  return kWidget + "/Rect[0 0 9 9]/AS/" + (isOn ? state : "Off") + "/AP<</N<</" + state + " 6 0 R>>>>" +
+         more + ">>";
+}
+
+// A check box of three widgets, a single one, and a radio button that does not list its widgets.
+std::string buttonsWithOptions() {
+  return Annotated{
+      "9 0 R 8 0 R 10 0 R 11 0 R 13 0 R",
+      {SquarePicture("1 0 0"), "<</T(a)/FT/Btn/V/1/DV/0/Opt[(x)(y)(z)]/Kids[8 0 R 9 0 R 10 0 R]>>",
+       box("0", false, "/Parent 7 0 R"), box("1", true, "/Parent 7 0 R"), box("2", false, "/Parent 7 0 R"),
+       box("On", true, "/T(b)/FT/Btn/Opt[(agreed)]"), "<</T(c)/FT/Btn/Ff 32768/Opt[(one)(two)]>>",
+       box("1", true, "/Parent 12 0 R")}};
+}
+
+TEST_F(ImportedFields, ButtonsKeepTheirExportValuesAndDefaults) {
+  merge(buttonsWithOptions());
+  close();
+  EXPECT_TRUE(has("pages/1/Annots/1/Parent", "/Opt[(y)(x)(z)]/DV/0/V/1"));
+  EXPECT_EQ(show("pages/1/Annots/4/Opt"), "[(agreed)]");
+  EXPECT_EQ(show("pages/1/Annots/5/Parent/V"), "/two");
+}
+
+TEST_F(ImportedFields, ExportValuesFollowTheChangesOfTheirBoxes) {
+  merge(buttonsWithOptions());
+  EXPECT_TRUE(rbpdfSetFieldExpValue(pdf, 3, 0, "", "new", false));
+  EXPECT_TRUE(rbpdfDeleteField(pdf, 2));
+  EXPECT_TRUE(rbpdfSetFieldExpValue(pdf, 4, 0, "", "refused", true));
+  close();
+  EXPECT_EQ(show("pages/1/Annots/1/Parent/Opt"), "[(y)(new)]");
+  EXPECT_EQ(show("pages/1/Annots/3/Opt"), "[(refused)]");
+}
+
+TEST_F(ImportedFields, KeepWhatTheirDictionariesSay) {
+  const struct {
+    const char* entries;
+    const char* key;
+    const char* expected;
+  } kCases[] = {
+      {"/T(a)/FT/Ch/Opt[[(x)(One)][(x)(Two)]]/V(x)/I[1]", "I", "[1]"},
+      {"/T(b)/FT/Ch/Opt[(a)(b)]/V(a)/I[1 7]", "I", "[0]"},
+      {"/T(c)/FT/Ch/Ff 2097152/Opt[(a)(b)(c)]/V(c)/DV[(a)(b)]", "DV", "[(a)(b)]"},
+      {"/T(d)/FT/Ch/Opt[(a)]/V(a)", "DV", "null"},
+      {"/T(e)/FT/Btn/Ff 65536/DA(/Helv 9 Tf 2 Tc 90 Tz)/AP<</N 6 0 R>>", "DA", "(/Helv9Tf0g2Tc90Tz)"},
+      {"/Parent 7 0 R/V(own)", "V", "(own)"},
+  };
+  Annotated file{.objects = {SquarePicture("1 0 0"), "<</T(shared)/FT/Tx/V(all)>>"}};
+  for (const auto& test : kCases) file.annots += kWidget + "/Rect[0 0 90 90]" + test.entries + ">>";
+  merge(file);
+  close();
+  int place = 0;
+  for (const auto& test : kCases)
+    EXPECT_EQ(show("pages/1/Annots/" + std::to_string(++place) + "/" + test.key), test.expected)
+        << test.entries;
+}
+
+TEST_F(ImportedFields, TheFirstXFAFormStays) {
+  for (const std::string name : {"first", "second"}) {
+    merge(Annotated{.objects = {StreamOf("<" + name + ">"), StreamOf("</" + name + ">")},
+                    .catalog = "/AcroForm<</Fields[]/XFA[(preamble)6 0 R(postamble)7 0 R]>>"});
+  }
+  close();
+  EXPECT_EQ(show("trailer/Root/AcroForm/XFA/3"), "(postamble)");
+  EXPECT_EQ(says("mutool show -b", "trailer/Root/AcroForm/XFA/4"), "</first>");
+}
+
 TEST_F(ImportedFields, RingsOfParentsEndAndSignaturesStayBehind) {
   merge(Annotated{"6 0 R 9 0 R",
                   {kWidget + "/Parent 7 0 R/Rect[0 0 9 9]>>", "<</T(a)/FT/Tx/Parent 8 0 R>>",

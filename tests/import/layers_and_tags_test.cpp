@@ -33,6 +33,41 @@ TEST_F(ImportedLayers, StayOnAndOffWhateverIsMergedBehindThem) {
   EXPECT_EQ(show("trailer/Root/OCProperties/OCGs/1/Usage/Zoom/min"), "2");
 }
 
+TEST_F(ImportedLayers, ThatNoCatalogueListsStayVisible) {
+  const std::string file = Annotated{.objects = {"<</Type/OCG/Name(loose)>>"},
+                                     .firstPage = "/Resources<</Properties<</A 6 0 R>>>>",
+                                     .content = "/OC/A BDC 0 0 9 9 re f EMC"};
+  merge(layered("a", "/BaseState/OFF"));
+  merge(file);
+  rbpdfDeletePage(pdf, 1);
+  rbpdfDeletePage(pdf, 1);
+  close();
+  expectLooksLike(file);
+}
+
+TEST_F(ImportedLayers, ForViewingStayInForceBesideThoseForDesign) {
+  merge(layered("a", "/OFF[7 0 R]"));
+  merge(layered("b", "/Intent/Design"));
+  close();
+  EXPECT_EQ(show("trailer/Root/OCProperties/D/Intent"), "[/Design/View]");
+}
+
+TEST_F(ImportedLayers, KeepEmptyListsOfAnAlternateConfiguration) {
+  merge(layered("a", "/RBGroups[[6 0 R 7 0 R]]>>/Configs[<</Order[]/RBGroups[]>>]/Unused<<"));
+  close();
+  EXPECT_TRUE(has("trailer/Root/OCProperties/Configs/1", "/Order[]/RBGroups[]"));
+}
+
+TEST_F(ImportedLayers, KeepTheirSublayersWhenANewOneIsListed) {
+  merge(layered("a", ""));
+  rbpdfAppend(pdf);
+  rbpdfBeginLayer(pdf, rbpdfCreateOCGA(pdf, "new", true, true, oiView));
+  rbpdfEndLayer(pdf);
+  rbpdfEndPage(pdf);
+  close();
+  EXPECT_EQ(show("trailer/Root/OCProperties/D/Order/3/Name"), "(new)");
+}
+
 TEST_F(ImportedLayers, KeepRulesOfAnyDepth) {
   const std::string file = layered("a", "/OFF[7 0 R]", "/VE[/And[/Not[/Or 7 0 R]]6 0 R]");
   merge(file);

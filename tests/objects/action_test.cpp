@@ -59,7 +59,7 @@ const Case kCases[] = {
      [](auto& a, auto& t) {
        a.fields = {&t.field, &t.deleted}, a.hide = true;
      },
-     "/S/Hide/T[ 5 0 R]/H true"},
+     "/S/Hide/T[5 0 R]/H true"},
     {atHide, [](auto& a, auto& t) { a.fields = {&t.deleted}; }, "/S/Hide/T[]/H false"},
     {atImportData, [](auto& a, auto&) { a.text.AssignAnsi("a.fdf"); }, "/S/ImportData/F(a.fdf)"},
     {atJavaScript, [](auto& a, auto&) { a.text.AssignAnsi("beep()"); }, "/S/JavaScript/JS(beep\\(\\))"},

@@ -239,4 +239,9 @@ Bytes decodeStream(const Dict& stream, StreamKind kind) {
   return data.Release();
 }
 
+TDualString decodeTextStream(const Dict& stream) {
+  const Bytes bytes = decodeStream(stream);
+  return decodeTextString({bytes.data(), bytes.data() + bytes.size()});
+}
+
 }  // namespace Vidudi

@@ -22,6 +22,9 @@ struct EncodedStream {
 // Decrypted, with all filters undone; a filter for images is an error here.
 DEDIRO::Bytes decodeStream(const Dict& stream, StreamKind kind = StreamKind::Ordinary);
 
+// A stream that stands for a text string: UTF-16 or raw PDFDocEncoding.
+DEDIRO::TDualString decodeTextStream(const Dict& stream);
+
 // Decrypted and nothing else. The list has no Crypt filter any more.
 EncodedStream readEncodedStream(const Dict& stream, StreamKind kind = StreamKind::Ordinary);
 

@@ -57,6 +57,17 @@ bool attachField(Import& importer, const Value& target, CPDFAction& action) {
   return true;
 }
 
+// One of the model's views, or the one with which the annotation begins.
+CPDF3DViewDict* findView(const Import& importer, const Value& view, const Value& source,
+                         const CPDF3DAnnot& annotation) {
+  if (auto* listed = importer.map.Find<CPDF3DViewDict>(view)) return listed;
+  const auto isNamed = [&](const Value& first) {
+    return view.ObjectNumber() != 0 && view.ObjectNumber() == first.ObjectNumber();
+  };
+  if (annotation.defaultView && isNamed(source["/3DV"])) return annotation.defaultView->view.get();
+  return nullptr;
+}
+
 bool attachView(Import& importer, const Value& dict, CPDFAction& action) {
   auto* annotation = dynamic_cast<CPDF3DAnnot*>(importer.map.Find<CPDFBaseAnnot>(dict["/TA"]));
   if (!annotation || !annotation->IsInUse()) return false;
@@ -67,7 +78,7 @@ bool attachView(Import& importer, const Value& dict, CPDFAction& action) {
   } else if (view.NameToken().size() > 1) {
     action.param = view.NameToken()[1];
   } else {
-    action.view3D = importer.map.Find<CPDF3DViewDict>(view);
+    action.view3D = findView(importer, view, dict["/TA"], *annotation);
   }
   if (action.view3D || action.param != 0 || view.IsNumber()) action.SetInUse();
   return true;
@@ -75,23 +86,28 @@ bool attachView(Import& importer, const Value& dict, CPDFAction& action) {
 
 void awaitFields(Import& importer, const Value& list, CPDFAction& action) {
   auto& waiting = importer.State<PendingTargets>().waiting;
-  if (list.IsString() || list.IsDict()) waiting.push_back({&action, list});
-  for (const Value& field : list.AsArray()) {
+  action.listsFields = static_cast<bool>(list);
+  forEachItem(list, [&](const Value& field) {
     if (field.IsString() || field.IsDict()) waiting.push_back({&action, field});
-  }
+  });
 }
 
 // The kinds. Each reader tells whether the action has all that it needs.
 
-TDualString fileNameOf(const Value& file) {
+// Where a specification has two names, viewers take /UF: the other one may have lost its letters. An address
+// is no Unicode text.
+TDualString fileNameOf(const Value& file, int32_t actionType) {
   if (file.IsString()) return file.Text();
-  return file["/F"].IsString() ? file["/F"].Text() : file["/UF"].Text();
+  const TDualString plain = file["/F"].Text();
+  const TDualString unicode = file["/UF"].Text();
+  const bool saysMore =
+      actionType != atSubmit && !unicode.empty() && unicode.toUnicode() != plain.toUnicode();
+  return saysMore || plain.empty() ? unicode : plain;
 }
 
 TDualString scriptOf(const Value& script) {
   if (!script.IsDict()) return script.AnsiText();
-  const DEDIRO::Bytes bytes = decodeStream(script.AsDict());
-  TDualString text = decodeTextString(std::string(bytes.data(), bytes.data() + bytes.size()));
+  TDualString text = decodeTextStream(script.AsDict());
   if (!text.isUnicode()) text.PDFDocToAnsi();
   return text;
 }
@@ -107,7 +123,7 @@ bool readGoTo3DView(Import&, const Dict&, CPDFAction& action) {
 }
 
 bool readFileAction(Import&, const Dict& dict, CPDFAction& action) {
-  action.text = fileNameOf(dict["/F"]);
+  action.text = fileNameOf(dict["/F"], action.type);
   return !action.text.empty();
 }
 
@@ -168,7 +184,7 @@ bool readSetOCGState(Import& importer, const Dict& dict, CPDFAction& action) {
       entries.push_back({state, {}});
     } else if (item.IsName() || entries.empty()) {
       return false;
-    } else if (CPDFOCGroup* group = readOCG(importer, item)) {
+    } else if (CPDFOCGroup* group = readLayer(importer, item)) {
       entries.back().groups.push_back(group);
     }
   }

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <utility>
 
 #include "document/context.h"
@@ -20,8 +21,7 @@ namespace {
 
 void readRichContents(const Value& value, CPDFAnnotation& annotation) {
   if (value.Get(annotation.richContents) || !value.IsDict()) return;
-  const DEDIRO::Bytes text = decodeStream(value.AsDict());
-  annotation.richContents = decodeTextString({text.data(), text.data() + text.size()});
+  annotation.richContents = decodeTextStream(value.AsDict());
 }
 
 constexpr KeyRow<CPDFBaseAnnot> kCommonKeys[] = {
@@ -46,8 +46,11 @@ void readCommonKeys(Import& importer, const Dict& dict, CPDFBaseAnnot& annotatio
   annotation.color = readAnnotColor(dict["/C"]);
   annotation.border = readBorder(importer, dict);
   annotation.highlightMode = readHighlightMode(dict["/H"]);
-  if (annotation.IsLink() && annotation.highlightMode == hmPushUpd) annotation.highlightMode = hmPush;
   annotation.optionalContent = readOptionalContent(importer, dict["/OC"]);
+  if (!annotation.IsLink()) return;
+  if (annotation.highlightMode == hmPushUpd) annotation.highlightMode = hmPush;
+  // An empty colour is transparent, whereas a link without one gets a black frame.
+  if (dict["/C"].IsArray() && dict["/C"].AsArray().empty()) annotation.border.width = 0;
 }
 
 void readMarkupKeys(Import& importer, const Dict& dict, CPDFAnnotation& annotation) {
@@ -98,15 +101,27 @@ T* findInUse(const Import& importer, const Value& value) {
   return known && known->IsInUse() ? known : nullptr;
 }
 
-// An annotation that several pages list is imported once.
+// By how much the annotations of each page of the document were scaled.
+struct PageScales {
+  std::unordered_map<const CPDFPage*, std::pair<double, double>> byPage;
+};
+
+bool isScaledAlike(Import& importer, const CPDFPage* page) {
+  const auto& scales = importer.State<PageScales>().byPage;
+  const auto known = scales.find(page);
+  return known == scales.end() || known->second == std::pair(importer.scaleX, importer.scaleY);
+}
+
+// An annotation that several pages list is imported once, unless it needs another place on this one.
 bool attachKnown(Import& importer, const Value& value) {
   CPDFPage& page = *importer.targetPage;
   if (CPDFBaseAnnot* annotation = findInUse<CPDFBaseAnnot>(importer, value)) {
+    if (!isScaledAlike(importer, annotation->page)) return false;
     page.AddAnnot(*annotation);
     return true;
   }
   CPDFField* field = findInUse<CPDFField>(importer, value);
-  if (!field || !field->page) return false;
+  if (!field || !field->page || !isScaledAlike(importer, field->page)) return false;
   page.AddField(*field);
   return true;
 }
@@ -135,6 +150,7 @@ void importPageAnnots(Import& importer, const Value& annots) {
     if (!attachKnown(importer, value)) reportFailure(importer, [&] { readAnnot(importer, value); });
   }
   for (const Value& value : list) linkReply(importer, value);
+  importer.State<PageScales>().byPage[importer.targetPage] = {importer.scaleX, importer.scaleY};
 }
 
 void forgetPageAnnots(Import& importer) {

@@ -133,6 +133,8 @@ CPDF3DStream* read3DStream(Import& importer, const Value& value) {
     importer.map.Set<CPDF3DViewDict>(view, model.views.back().get());
   }
   model.defaultView = read3DDefaultView(importer, dict["/DV"]);
+  if (model.defaultView && !importer.map.Find<CPDF3DViewDict>(dict["/DV"]))
+    importer.map.Set<CPDF3DViewDict>(dict["/DV"], model.defaultView->view.get());
   if (const Value script = dict["/OnInstantiate"]) {
     model.onInstantiate = std::make_unique<CPDFStreamObj>();
     model.onInstantiate->AttachBuffer(decodeStream(requireDict(script, kObjectNumberTooLarge)));

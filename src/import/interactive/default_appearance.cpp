@@ -12,6 +12,7 @@
 #include "import/resources/fonts.h"
 #include "interactive/forms/appearance/field_font.h"
 #include "objects/annotation/annotation_markup.h"
+#include "objects/color/color_operator.h"
 
 namespace Vidudi {
 namespace {
@@ -85,10 +86,12 @@ IFont* findFormFont(Import& importer, std::string_view name) {
   return findFont(*importer.State<FormFonts>().fonts, name);
 }
 
-IFont* fontOfField(Import& importer, std::string_view name, const Value& resources) {
+IFont& fontOfField(Import& importer, const CPDFField& field, std::string_view name, const Value& resources) {
+  if (field.groupType == ftCheckBox || field.groupType == ftRadioBtn) return checkMarkFont(importer.context);
   IFont* font = findFormFont(importer, name);
   if (!font) font = findFont(readFormFonts(importer, resources), name);
-  return font ? font : standardFont(importer.context, name);
+  if (!font) font = standardFont(importer.context, name);
+  return font ? *font : defaultFormFont(importer.context);
 }
 
 }  // namespace
@@ -134,11 +137,13 @@ void readFieldDA(Import& importer, std::string_view operators, const Value& reso
     field.textColor = look.color->packed;
     field.textColorSpace = look.color->space;
   }
-  if (look.fontName.empty()) return;
-  const bool showsMark = field.groupType == ftCheckBox || field.groupType == ftRadioBtn;
-  field.font = showsMark ? &checkMarkFont(importer.context) : fontOfField(importer, look.fontName, resources);
-  if (!field.font) field.font = &defaultFormFont(importer.context);
-  setDefaultAppearance(field, *field.font, field.fontSize);
+  if (!look.fontName.empty()) {
+    field.font = &fontOfField(importer, field, look.fontName, resources);
+    setDefaultAppearance(field, *field.font, field.fontSize);
+  } else if (look.color && field.fieldType == ftButton) {
+    field.defaultAppearance = ColorOperator(field.textColor, field.textColorSpace, Paint::Fill);
+  }
+  if (field.fieldType == ftButton) addSpacingOperators(field);
 }
 
 void readFreeTextDA(Import& importer, const Value& operators, CPDFFreeTextAnnot& annotation) {

@@ -1,6 +1,7 @@
 #include "import/interactive/fields.h"
 
 #include <algorithm>
+#include <charconv>
 #include <memory>
 #include <optional>
 #include <string>
@@ -18,6 +19,7 @@
 #include "import/interactive/default_appearance.h"
 #include "import/interactive/layers.h"
 #include "import/interactive/widgets.h"
+#include "interactive/forms/fields/field_values.h"
 
 namespace Vidudi {
 namespace {
@@ -44,8 +46,8 @@ struct FieldNode {
 
 struct InputForm {
   std::optional<Dict> acroForm;
-  std::unordered_map<uint32_t, FieldNode> parents;          // by object number
-  std::unordered_map<uint32_t, TChoiceValue> radioOptions;  // by the object number of the widget
+  std::unordered_map<uint32_t, FieldNode> parents;           // by object number
+  std::unordered_map<uint32_t, TChoiceValue> buttonOptions;  // by the object number of the widget
   const CPDFField* firstSigField = nullptr;
 };
 
@@ -87,9 +89,9 @@ std::optional<int32_t> typeOf(const FieldNode& node) {
 
 TDualString textOf(const Value& value) {
   if (!value.IsDict()) return value.AnsiText();
-  DEDIRO::Bytes bytes;
-  attempt([&] { bytes = decodeStream(value.AsDict()); });
-  return decodeTextString({bytes.data(), bytes.data() + bytes.size()});
+  TDualString text;
+  attempt([&] { text = decodeTextStream(value.AsDict()); });
+  return text;
 }
 
 TChoiceValue optionOf(const Value& option) {
@@ -99,12 +101,20 @@ TChoiceValue optionOf(const Value& option) {
   return {.expValue = pair[0].AnsiText(), .value = pair[1].AnsiText()};
 }
 
-// A value that is none of the entries stays as a text.
-void selectChoices(const Value& value, CPDFField& field) {
+// A value that is none of the entries stays as a text. `indices` tell entries apart that export the same.
+void selectChoices(const Value& value, const Value& indices, CPDFField& field) {
   std::unordered_set<std::u16string> wanted;
   const std::vector<TDualString> texts = value.Texts();
   for (const TDualString& text : texts) wanted.insert(text.toUnicode());
-  for (TChoiceValue& line : field.choiceValues) line.selected = wanted.erase(line.exported().toUnicode()) > 0;
+  const std::unordered_set<std::u16string> given = wanted;
+  for (const uint32_t index : indices.Numbers<uint32_t>()) {
+    if (index >= field.choiceValues.size()) continue;
+    TChoiceValue& line = field.choiceValues[index];
+    line.selected = given.contains(line.exported().toUnicode());
+    wanted.erase(line.exported().toUnicode());
+  }
+  for (TChoiceValue& line : field.choiceValues)
+    line.selected |= wanted.erase(line.exported().toUnicode()) > 0;
   for (TChoiceValue& line : field.choiceValues) line.selected |= wanted.erase(line.value.toUnicode()) > 0;
   for (const TDualString& text : texts) {
     if (wanted.contains(text.toUnicode())) field.value = text;
@@ -128,8 +138,9 @@ void readValues(const FieldNode& node, const Dict& widget, CPDFField& field) {
     case ftComboBox:
     case ftListBox:
       for (const Value& option : entry("/Opt").AsArray()) field.choiceValues.push_back(optionOf(option));
-      selectChoices(entry("/V"), field);
+      selectChoices(entry("/V"), entry("/I"), field);
       field.defValue = entry("/DV").AnsiText();
+      field.defaultChoices = entry("/DV").IsArray() ? entry("/DV").Texts() : std::vector<TDualString>();
       field.topIndex = std::max(entry("/TI").Int().value_or(0), 0);
       return;
     case ftCheckBox:
@@ -141,23 +152,46 @@ void readValues(const FieldNode& node, const Dict& widget, CPDFField& field) {
   }
 }
 
-// The export values of a radio button stand in the order of its kids, who may arrive in another one.
-void noteRadioOptions(Import& importer, const Dict& radio) {
-  const Array options = radio["/Opt"].AsArray();
-  const Array kids = radio["/Kids"].AsArray();
-  auto& noted = importer.State<InputForm>().radioOptions;
+// Check boxes and radio buttons may export from a list, which is in the order of the field's widgets. These
+// may arrive in another one.
+void noteButtonOptions(Import& importer, const Dict& field) {
+  const Array options = field["/Opt"].AsArray();
+  const Array kids = field["/Kids"].AsArray();
+  auto& noted = importer.State<InputForm>().buttonOptions;
   for (size_t i = 0; i < std::min(options.size(), kids.size()); ++i)
     noted[kids[i].ObjectNumber()] = optionOf(options[i]);
 }
 
-void joinRadioButton(Import& importer, const Dict& widget, const CPDFField& box, CPDFField& radio) {
-  const auto& options = importer.State<InputForm>().radioOptions;
-  const auto option = options.find(widget.ObjectNumber());
-  if (option != options.end() && radio.choiceValues.size() + 1 == radio.kids.size())
-    radio.choiceValues.push_back(option->second);
-  if (!box.checked) return;
-  radio.checked = true;
-  radio.expValue = box.expValue;
+// Where a field does not list its widgets, their states are their places.
+std::optional<TChoiceValue> optionOfButton(Import& importer, const FieldNode& widget, const CPDFField& box) {
+  const auto& noted = importer.State<InputForm>().buttonOptions;
+  if (const auto option = noted.find(widget.dict.ObjectNumber()); option != noted.end())
+    return option->second;
+  if (const Value own = widget.dict["/Opt"].AsArray()[0]) return optionOf(own);
+  const std::string_view state = exportName(box);
+  size_t index = 0;
+  const auto [end, error] = std::from_chars(state.data(), state.data() + state.size(), index);
+  if (error != std::errc() || end != state.data() + state.size()) return std::nullopt;
+  const Value option = widget.Inherited("/Opt").AsArray()[index];
+  return option ? std::optional(optionOf(option)) : std::nullopt;
+}
+
+// `owner` has the value: the box itself, or the field whose last widget it is.
+void joinButtons(Import& importer, const FieldNode& widget, CPDFField& box, CPDFField& owner) {
+  const size_t place = &owner == &box ? 0 : owner.kids.size() - 1;
+  if (owner.choiceValues.size() == place) {
+    if (auto option = optionOfButton(importer, widget, box)) owner.choiceValues.push_back(std::move(*option));
+  }
+  if (&owner == &box) return;
+  const bool isDefault = widget.Inherited("/DV").IsName(box.expValue.text());
+  owner.checked |= box.checked;
+  if (owner.fieldType == ftRadioBtn) {
+    if (isDefault) box.defState = cbChecked;
+    if (box.checked) owner.expValue = box.expValue;
+  } else {
+    if (isDefault) owner.defaultKid = &box;
+    if (box.checked && !owner.valueKid) owner.valueKid = &box;
+  }
 }
 
 // What fields and widgets have alike.
@@ -218,13 +252,13 @@ void makeOwner(Import& importer, const FieldNode& node, const Dict& widget, int3
   owner.groupType = type;
   if (type == ftRadioBtn) {
     owner.fieldType = ftRadioBtn;
-    noteRadioOptions(importer, node.dict);
   } else {
     owner.sharedName = true;
     readTextLook(importer, node, owner);
   }
   readValues(node, widget, owner);
   if (type == ftRadioBtn) owner.fieldFlags |= ffRadio;
+  if (type == ftRadioBtn || type == ftCheckBox) noteButtonOptions(importer, node.dict);
 }
 
 // The field that has the name and the value for the widget. Null when the widget is that field itself.
@@ -247,16 +281,15 @@ void keepFromInheritingFlags(const CPDFField& field) {
     group->fieldFlags = 0;
 }
 
-void joinOwner(Import& importer, const Dict& widget, CPDFField& field, CPDFField& owner) {
+void joinOwner(const Dict& widget, CPDFField& field, const CPDFField& owner) {
   field.sharedName = true;
   field.name.Clear();
   field.fieldFlags = owner.fieldType == ftRadioBtn ? 0 : widget["/Ff"].Int().value_or(0);
-  if (field.fieldType == ftText) field.maxLen = std::max(widget["/MaxLen"].Int().value_or(owner.maxLen), 0);
-  if (owner.fieldType == ftRadioBtn) return joinRadioButton(importer, widget, field, owner);
-  if (field.checked && !owner.valueKid) {
-    owner.valueKid = &field;
-    owner.checked = true;
-  }
+  if (field.fieldType != ftText) return;
+  field.maxLen = std::max(widget["/MaxLen"].Int().value_or(owner.maxLen), 0);
+  // Some files give a widget a value of its own, and viewers show that.
+  if (TDualString own = textOf(widget["/V"]); own.toUnicode() != owner.value.toUnicode())
+    field.value = std::move(own);
 }
 
 void importCalcOrder(Import& importer, FormState& forms) {
@@ -294,11 +327,11 @@ void readWidgetAnnot(Import& importer, const Dict& widget) {
   readNames(widget, field);
   readWidgetLook(importer, widget, node.Inherited("/V"), field);
   if (owner) {
-    joinOwner(importer, widget, field, *owner);
-    if (type == ftRadioBtn && node.Inherited("/DV").IsName(field.expValue.text())) field.defState = cbChecked;
+    joinOwner(widget, field, *owner);
   } else {
     readValues(node, widget, field);
   }
+  if (field.fieldType == ftCheckBox) joinButtons(importer, node, field, owner ? *owner : field);
   keepFromInheritingFlags(owner ? *owner : field);
   readTextLook(importer, node, field);
   readActions(importer, widget, field);

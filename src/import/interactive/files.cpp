@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -11,15 +10,12 @@
 #include "document/context.h"
 #include "document/state/catalog.h"
 #include "document/state/findings.h"
-#include "foundation/text/encoding.h"
 #include "import/document/shared_streams.h"
 #include "import/file/keys.h"
 #include "import/resources/required.h"
 
 namespace Vidudi {
 namespace {
-
-using DEDIRO::TDualString;
 
 // Files.
 
@@ -78,39 +74,22 @@ constexpr KeyRow<CPDFFileSpec> kFileSpecKeys[] = {
     {"/V", into<&CPDFFileSpec::isVolatile>},
 };
 
-// What the document's attachments have taken.
-class Attachments {
- public:
-  explicit Attachments(const TEmbeddedFileList& list) {
-    for (const auto& spec : list.files) {
-      if (!spec->IsInUse()) continue;
-      names_.emplace(spec->name.toUnicode(), 1);
-      for (const auto& file : spec->embeddedFiles) checkSums_.insert(file->params.checkSum.ansi());
-    }
-    checkSums_.erase("");
-  }
+using CheckSums = std::unordered_set<std::string>;
 
-  bool Has(const CPDFFileSpec& spec) const {
-    return std::ranges::any_of(spec.embeddedFiles, [&](const auto& file) {
-      return checkSums_.contains(file->params.checkSum.ansi());
-    });
+CheckSums checkSumsOf(const TEmbeddedFileList& list) {
+  CheckSums sums;
+  for (const auto& spec : list.files) {
+    if (!spec->IsInUse()) continue;
+    for (const auto& file : spec->embeddedFiles) sums.insert(file->params.checkSum.ansi());
   }
+  sums.erase("");
+  return sums;
+}
 
-  // A name tree holds each name once.
-  TDualString TakeName(const TDualString& wanted) {
-    const auto [entry, isFree] = names_.emplace(wanted.toUnicode(), 1);
-    if (isFree) return wanted;
-    for (int& copies = entry->second;;) {
-      const std::u16string name =
-          wanted.toUnicode() + DEDIRO::AnsiToUnicode(" (" + std::to_string(++copies) + ")");
-      if (names_.emplace(name, 1).second) return TDualString(name);
-    }
-  }
-
- private:
-  std::unordered_map<std::u16string, int> names_;  // and how often each was asked for
-  std::unordered_set<std::string> checkSums_;
-};
+bool isAmong(const CPDFFileSpec& spec, const CheckSums& sums) {
+  return std::ranges::any_of(spec.embeddedFiles,
+                             [&](const auto& file) { return sums.contains(file->params.checkSum.ansi()); });
+}
 
 // PDF/A has no attachments; its check is to know of them.
 bool leavesOutForPDFA(const Import& importer) {
@@ -138,10 +117,9 @@ TCollectionField readCollectionField(std::string_view key, const Dict& dict) {
 
 std::vector<TCollectionSort> readCollectionSort(const Value& sort) {
   std::vector<TCollectionSort> keys;
-  if (sort["/S"].IsName()) keys.push_back({.key = sort["/S"].Name()});
-  for (const Value& name : sort["/S"].AsArray()) {
+  forEachItem(sort["/S"], [&](const Value& name) {
     if (name.IsName()) keys.push_back({.key = name.Name()});
-  }
+  });
   if (!keys.empty()) sort["/A"].Get(keys[0].ascending);
   const Array directions = sort["/A"].AsArray();
   for (size_t i = 0; i < keys.size(); ++i) directions[i].Get(keys[i].ascending);
@@ -169,12 +147,12 @@ void importEmbeddedFiles(Import& importer) {
   const std::vector<TNameTreeEntry>& entries = importer.file.GetNameTrees().embeddedFiles;
   if (!importer.Wants(ifEmbeddedFiles) || entries.empty() || leavesOutForPDFA(importer)) return;
   TEmbeddedFileList& list = importer.context.doc.catalog->attachments;
-  Attachments earlier(list);
+  const CheckSums earlier = checkSumsOf(list);
   for (const TNameTreeEntry& entry : entries) {
     std::unique_ptr<CPDFFileSpec> spec;
     if (entry.value.IsDict()) warnOfFailure(importer, [&] { spec = readFileSpec(importer, entry.value); });
-    if (!spec || earlier.Has(*spec)) continue;
-    spec->name = earlier.TakeName(entry.name);
+    if (!spec || isAmong(*spec, earlier)) continue;
+    spec->name = entry.name;
     list.files.push_back(std::move(spec));
   }
 }

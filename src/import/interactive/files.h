@@ -12,8 +12,8 @@ namespace Vidudi {
 // A dictionary, or the name of a file.
 std::unique_ptr<CPDFFileSpec> readFileSpec(Import& importer, const Value& value);
 
-// Without those that the document had before, as far as their checksums tell. An attachment whose name is
-// taken is listed under that name and a number; a damaged one is left out with a warning.
+// Without those that the document had before, as far as their checksums tell. A damaged one is left out
+// with a warning.
 void importEmbeddedFiles(Import& importer);
 // Unless the document has one.
 void importCollection(Import& importer);

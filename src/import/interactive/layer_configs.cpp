@@ -51,7 +51,9 @@ void readOrderLevel(Import& importer, const Value& list, std::unordered_set<uint
 std::vector<TOCOrderNode> readOCOrder(Import& importer, const Value& list) {
   std::vector<TOCOrderNode> nodes;
   std::unordered_set<uint32_t> seen = {list.ObjectNumber()};
-  if (!optionalArray(list).empty()) readOrderLevel(importer, list, seen, nodes);
+  require(!list || list.IsArray(), kObjectNumberTooLarge);
+  // An empty list stays: without it a configuration would have that of the default one.
+  if (list) readOrderLevel(importer, list, seen, nodes);
   return nodes;
 }
 
@@ -98,6 +100,12 @@ void readOCConfig(Import& importer, const Value& value, CPDFOCConfig& config) {
   }
 }
 
+// A layer whose intent the configuration does not have is always shown. No intent means viewing.
+int32_t joinIntents(int32_t own, int32_t input) {
+  if (own == input) return own;
+  return (own != 0 ? own : int32_t{oiView}) | (input != 0 ? input : int32_t{oiView});
+}
+
 // The layers that the document had keep their states and their places; the new ones get those of the input.
 void joinConfig(CPDFOCConfig& input, const Layers& newLayers, OCProperties& properties) {
   const LayerSet isNew(newLayers.begin(), newLayers.end());
@@ -116,7 +124,7 @@ void joinConfig(CPDFOCConfig& input, const Layers& newLayers, OCProperties& prop
   if (!input.name.empty()) own.name = input.name;
   if (!input.creator.empty()) own.creator = input.creator;
   if (input.listMode != CPDFOCConfig().listMode) own.listMode = input.listMode;
-  own.intent |= input.intent;
+  own.intent = joinIntents(own.intent, input.intent);
   append(own.locked, std::move(input.locked));
   appendOrder(own.order, std::move(input.order));
   appendOrder(own.radioGroups, std::move(input.radioGroups));

@@ -144,6 +144,21 @@ CPDFOCGroup* readMembership(Import& importer, const Value& value) {
   return keep(importer, value, group);
 }
 
+// Runs a reader once the layers that the catalogue lists are there. What it adds to them is unknown to the
+// input's configurations, and is shown whatever the base state of the document's is.
+template <class Reader>
+CPDFOCGroup* readAfterListedLayers(Import& importer, Reader read) {
+  readOCProperties(importer);
+  LayerState& layers = *importer.context.doc.layers;
+  const int32_t listed = layers.Count();
+  CPDFOCGroup* result = read();
+  for (int32_t handle = listed; handle < layers.Count(); ++handle) {
+    CPDFOCGroup& layer = *layers.Find(handle);
+    if (layer.kind == Kind::Group) layers.properties.AddOCGToDefaultConfig(layer, false, true);
+  }
+  return result;
+}
+
 }  // namespace
 
 int32_t readOCIntent(const Value& value) {
@@ -164,6 +179,7 @@ CPDFOCGroup* readOCG(Import& importer, const Value& value) {
     return known->kind == Kind::Group ? known : nullptr;
   if (!value.IsDict() || value.ObjectNumber() == 0) return nullptr;
   const Dict dict = value.AsDict();
+  if (dict["/Type"].IsName("/OCMD")) return nullptr;
   if (importer.Wants2(if2MergeLayers)) {
     if (!dict.Has("/Name")) return nullptr;
     if (CPDFOCGroup* namesake = findOCGByName(importer, dict["/Name"].Text()))
@@ -174,21 +190,26 @@ CPDFOCGroup* readOCG(Import& importer, const Value& value) {
 
 std::vector<CPDFOCGroup*> readOCGs(Import& importer, const Value& value) {
   std::vector<CPDFOCGroup*> groups;
-  if (CPDFOCGroup* single = readOCG(importer, value)) groups.push_back(single);
-  for (const Value& item : value.AsArray()) {
+  forEachItem(value, [&](const Value& item) {
     if (CPDFOCGroup* group = readOCG(importer, item)) groups.push_back(group);
-  }
+  });
   return groups;
+}
+
+CPDFOCGroup* readLayer(Import& importer, const Value& value) {
+  return readAfterListedLayers(importer, [&] { return readOCG(importer, value); });
 }
 
 CPDFOCGroup* readOptionalContent(Import& importer, const Value& value) {
   if (!value.IsDict()) return nullptr;
   const Value type = value["/Type"];
   const bool isMembership = type.IsName("/OCMD");
-  if (isMembership || value.ObjectNumber() != 0) readOCProperties(importer);
-  if (CPDFOCGroup* known = importer.map.Find<CPDFOCGroup>(value)) return known;
-  if (isMembership) return readMembership(importer, value);
-  return type.IsName("/OCG") ? readOCG(importer, value) : nullptr;
+  if (!isMembership && value.ObjectNumber() == 0) return nullptr;
+  return readAfterListedLayers(importer, [&]() -> CPDFOCGroup* {
+    if (CPDFOCGroup* known = importer.map.Find<CPDFOCGroup>(value)) return known;
+    if (isMembership) return readMembership(importer, value);
+    return type.IsName("/OCG") ? readOCG(importer, value) : nullptr;
+  });
 }
 
 CPDFOCGroup* readPropertyList(Import& importer, const Value& value) {

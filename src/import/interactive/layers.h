@@ -17,7 +17,10 @@ CPDFOCGroup* readOptionalContent(Import& importer, const Value& value);
 // An entry of /Properties: the same, or else a placeholder with the properties of some marked content.
 CPDFOCGroup* readPropertyList(Import& importer, const Value& value);
 
-// One layer. Null for what is no indirect dictionary.
+// One layer that an action names. Null for a membership and for what is no indirect dictionary.
+CPDFOCGroup* readLayer(Import& importer, const Value& value);
+
+// The same for the readers of configurations and memberships, which see to its state.
 CPDFOCGroup* readOCG(Import& importer, const Value& value);
 // A layer, or an array of layers.
 std::vector<CPDFOCGroup*> readOCGs(Import& importer, const Value& value);

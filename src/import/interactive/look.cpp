@@ -37,6 +37,7 @@ std::vector<float> readPoints(const Import& importer, const Value& value) {
 
 TBorder readBorder(const Import& importer, const Dict& annotation) {
   TBorder border;
+  border.isStated = annotation.Has("/BS") || annotation.Has("/Border");
   const Array radiiWidthDashes = annotation["/Border"].AsArray();
   radiiWidthDashes[2].Get(border.width);
   radiiWidthDashes[3].Get(border.dashPattern);

@@ -119,7 +119,6 @@ void readPictures(Import& importer, const Dict& widget, const Dict& look, CPDFFi
 void readWidgetLook(Import& importer, const Dict& widget, const Value& value, CPDFField& field) {
   readPlace(importer, widget, field);
   readFieldBorder(importer, widget, field.border);
-  field.statesBorder = widget.Has("/BS") || widget.Has("/Border");
   field.annotFlags = widget["/F"].Int().value_or(0);
   field.highlightMode = readHighlightMode(widget["/H"]);
   field.uniqueName = widget["/NM"].AnsiText();

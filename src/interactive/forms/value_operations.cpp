@@ -88,9 +88,11 @@ int32_t setExportValue(FormState& forms, CPDFField& field, uint32_t index, TChoi
   checkExportValue(entry.expValue.ansi(), &target);
   CPDFField& box = target.groupType == ftRadioBtn ? buttonAt(target, index) : target;
   box.SetExpValue(entry.expValue.ansi());
-  // An imported radio button may export from a list beside the states of its buttons.
-  if (target.groupType == ftRadioBtn && index < target.choiceValues.size())
-    target.choiceValues[index] = {.expValue = {}, .value = entry.expValue};
+  // An imported field may export from a list beside the states of its widgets.
+  CPDFField& owner = target.groupType == ftRadioBtn ? target : ownerOf(box);
+  const auto place = static_cast<size_t>(std::ranges::find(owner.kids, &box) - owner.kids.begin());
+  if (place < owner.choiceValues.size())
+    owner.choiceValues[place] = {.expValue = {}, .value = entry.expValue};
   setCheckBoxState(box, entry.selected);
   return 0;
 }

@@ -87,7 +87,7 @@ void CPDFBaseAnnot::writeBorder(KeyWriter& keys) const {
     out.Write("]");
     const bool hasStyle = border.style != bsSolid || color != NO_COLOR;
     if (isPlain && hasStyle) border.WriteStyle(keys);
-  } else if (!isPlain || (border.width > 0 && color != NO_COLOR)) {
+  } else if (border.isStated || !isPlain || (border.width > 0 && color != NO_COLOR)) {
     border.WriteStyle(keys);
   }
 }

@@ -13,6 +13,7 @@ struct TBorder {
   int32_t style = bsSolid;
   float width = 1;
   std::vector<float> dashPattern;  // makes any border a dashed one
+  bool isStated = false;           // by an input: it is written also where it would be left to the viewer
 
   bool HasBevels() const { return style == bsBevelled || style == bsInset; }
 

@@ -63,7 +63,7 @@ void CPDFField::writeWidget(KeyWriter& keys) const {
   const bool isDashed = !border.dashPattern.empty() && border.width > 0;
   const bool isWide =
       border.width != 1 && (fieldType == ftButton || (border.width > 0 && borderColor != NO_COLOR));
-  if (statesBorder || isDashed || isWide || border.style != bsSolid) border.WriteStyle(keys);
+  if (border.isStated || isDashed || isWide || border.style != bsSolid) border.WriteStyle(keys);
   {
     SubDict look = keys.DictIfAny("/MK");
     writeLook(look);

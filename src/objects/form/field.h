@@ -91,14 +91,18 @@ class CPDFField : public DEDIRO::CBaseObject {
   // here.
   DEDIRO::TDualString value;
   DEDIRO::TDualString defValue;
-  std::vector<TChoiceValue> choiceValues;  // also the export values of an imported radio button
-  int32_t topIndex = 0;                    // of a list box, the first line that is visible
-  int32_t maxLen = 0;                      // of a text field
-  int32_t dataPrep = 0x7FFFFFFF;           // of an imported text field
+  std::vector<TChoiceValue> choiceValues;  // of imported buttons: the export value of each widget
+  // Of an imported list box: its default values where they are several. Without this list and a defValue the
+  // selection is the default.
+  std::optional<std::vector<DEDIRO::TDualString>> defaultChoices;
+  int32_t topIndex = 0;           // of a list box, the first line that is visible
+  int32_t maxLen = 0;             // of a text field
+  int32_t dataPrep = 0x7FFFFFFF;  // of an imported text field
   bool checked = false;
   int32_t defState = cbUnknown;
-  TPDFName expValue;              // of a check box, the name of its checked state
-  CPDFField* valueKid = nullptr;  // of a shared check box, the first kid that is on
+  TPDFName expValue;                      // of a check box, the name of its checked state
+  CPDFField* valueKid = nullptr;          // of a shared check box, the first kid that is on
+  const CPDFField* defaultKid = nullptr;  // of an imported one, the kid that is on by default
   std::unique_ptr<CPDFSigDict> sigDict;
   std::optional<std::array<double, 4>>
       iconRect;  // of a signature: where its appearance tells of its validity
@@ -110,7 +114,6 @@ class CPDFField : public DEDIRO::CBaseObject {
   int32_t highlightMode = hmNone;
   int32_t rotate = 0;
   TBorder border;
-  bool statesBorder = false;      // as its input did: some viewers draw none that is left to the default
   uint32_t backColor = NO_COLOR;  // packed, each in its own device space
   int32_t backColorSpace = esDeviceRGB;
   uint32_t borderColor = NO_COLOR;

@@ -19,13 +19,12 @@ TPDFName nameOf(const DEDIRO::TDualString& text) {
 }
 
 // One string, or an array of several.
-void writeSelection(KeyWriter& keys, std::string_view key, const std::vector<TChoiceValue>& values,
-                    const std::vector<int32_t>& selected) {
-  if (selected.empty()) return;
+void writeTexts(KeyWriter& keys, std::string_view key, const std::vector<DEDIRO::TDualString>& texts) {
+  if (texts.empty()) return;
   keys.Raw(key);
-  if (selected.size() > 1) keys.Raw("[");
-  for (int32_t index : selected) keys.writer().WriteString(values[static_cast<size_t>(index)].exported());
-  if (selected.size() > 1) keys.Raw("]");
+  if (texts.size() > 1) keys.Raw("[");
+  for (const DEDIRO::TDualString& text : texts) keys.writer().WriteString(text);
+  if (texts.size() > 1) keys.Raw("]");
 }
 
 }  // namespace
@@ -65,12 +64,16 @@ const CPDFField* CPDFField::checkBoxWithValue() const {
 
 // The field has the value, a widget shows whether it is on.
 void CPDFField::writeCheckBoxValue(KeyWriter& keys) const {
+  writeOptions(keys);
+  const bool hasDefaultKid = defaultKid && defaultKid->IsInUse();
+  if (hasDefaultKid) keys.Name("/DV", defaultKid->onState());
   const CPDFField* shown = checkBoxWithValue();
   if (!shown) return;
   const TPDFName& on = shown->onState();
   const bool hasOwnValue = !isWidget() || !parent || parent->groupType == ftGroup;
   if (shown->checked && hasOwnValue) keys.Name("/V", on);
   if (isWidget()) keys.Name("/AS", checked ? on : TPDFName("Off"));
+  if (hasDefaultKid) return;
   if (defState == cbChecked) keys.Name("/DV", on);
   if (defState == cbUnChecked) keys.Name("/DV", "/Off");
 }
@@ -91,16 +94,19 @@ void CPDFField::writeChoice(KeyWriter& keys) const {
   if (isWidget() && sharedName) return;
   const bool isList = groupType == ftListBox;
   std::vector<int32_t> selected;
-  for (size_t i = 0; i < choiceValues.size(); ++i) {
-    if (choiceValues[i].selected && (isList || selected.empty())) selected.push_back(static_cast<int32_t>(i));
+  std::vector<DEDIRO::TDualString> selection;
+  for (size_t i = 0; i < choiceValues.size() && (isList || selected.empty()); ++i) {
+    if (!choiceValues[i].selected) continue;
+    selected.push_back(static_cast<int32_t>(i));
+    selection.push_back(choiceValues[i].exported());
   }
   writeOptions(keys);
   if (isList) keys.Int("/TI", topIndex, 0);
-  writeSelection(keys, "/V", choiceValues, selected);
+  writeTexts(keys, "/V", selection);
   if (isList) keys.Ints("/I", selected);
   if (selected.empty()) keys.Text("/V", value);
   keys.Text("/DV", defValue);
-  if (isList && defValue.empty()) writeSelection(keys, "/DV", choiceValues, selected);
+  if (isList && defValue.empty()) writeTexts(keys, "/DV", defaultChoices.value_or(selection));
 }
 
 void CPDFField::writeOptions(KeyWriter& keys) const {

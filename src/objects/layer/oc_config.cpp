@@ -78,7 +78,8 @@ void OCProperties::AddOCGToDefaultConfig(CPDFOCGroup& group, bool addToOrder, bo
   CPDFOCConfig& config = defaultConfig;
   if (addToOrder) {
     if (config.order.empty()) config.order.push_back({.kind = TOCOrderNode::Open});
-    config.order.front().groups.push_back(&group);
+    // At the very end: a list that followed it would count as its own layers.
+    config.order.back().groups.push_back(&group);
   }
   const int32_t state = visible ? CPDFOCConfig::On : CPDFOCConfig::Off;
   const int32_t base = config.baseState == CPDFOCConfig::NotSet ? CPDFOCConfig::On : config.baseState;

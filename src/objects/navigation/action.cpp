@@ -32,11 +32,16 @@ void writeGoToR(const CPDFAction& action, KeyWriter& keys) {
   }
 }
 
+bool hasFields(const CPDFAction& action) { return std::ranges::any_of(action.fields, &CPDFField::IsInUse); }
+
+// Also when none of them is left.
+void writeFields(std::string_view key, const CPDFAction& action, KeyWriter& keys) {
+  if (hasFields(action)) return keys.Refs(key, action.fields);
+  keys.Raw(key).Write("[]");
+}
+
 void writeHide(const CPDFAction& action, KeyWriter& keys) {
-  // The list is required, also when all of its fields have been deleted.
-  keys.Raw("/T[");
-  for (const auto* field : action.fields) keys.Ref("", field);
-  keys.Raw("]");
+  writeFields("/T", action, keys);
   keys.Bool("/H", action.hide);
 }
 
@@ -75,10 +80,8 @@ void writeNamed(const CPDFAction& action, KeyWriter& keys) {
 }
 
 void writeReset(const CPDFAction& action, KeyWriter& keys) {
-  const bool hasFields = std::any_of(action.fields.begin(), action.fields.end(),
-                                     [](const auto* field) { return field->IsInUse(); });
-  if (!hasFields) return;  // all fields, whatever the flag says
-  keys.Refs("/Fields", action.fields);
+  if (!hasFields(action) && !action.listsFields) return;  // all fields, whatever the flag says
+  writeFields("/Fields", action, keys);
   if (action.param != 0) keys.Int("/Flags", 1);
 }
 
@@ -101,10 +104,8 @@ void writeSubmit(const CPDFAction& action, KeyWriter& keys) {
     file.Text("/F", action.text);
   }
   keys.Int("/Flags", action.param, 0);
-  keys.Refs("/Fields", action.fields);
-  // The list stays when all of its fields have been deleted: without it every field would be sent.
-  const auto isInUse = [](const auto* field) { return field->IsInUse(); };
-  if (!action.fields.empty() && std::ranges::none_of(action.fields, isInUse)) keys.Raw("/Fields").Write("[]");
+  // The list stays when all of its fields are gone: without it every field would be sent.
+  if (action.listsFields || !action.fields.empty()) writeFields("/Fields", action, keys);
 }
 
 void writeThread(const CPDFAction& action, KeyWriter& keys) {

@@ -80,6 +80,7 @@ class CPDFAction : public DEDIRO::CBaseObject {
   bool newWindow = false;                    // atGoToR with a remoteDest, atLaunch
   bool hide = false;                         // atHide: hides the fields, or shows them
   std::vector<CPDFField*> fields;            // atHide, atReset, atSubmit
+  bool listsFields = false;                  // as its input did: none of them is not the same as all
   CPDFBaseAnnot* targetAnnot = nullptr;      // atGoTo3DView, atMovie
   CPDF3DViewDict* view3D = nullptr;          // atGoTo3DView
   std::unique_ptr<TWinLaunchParams> winLaunch;

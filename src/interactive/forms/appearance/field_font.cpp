@@ -139,7 +139,11 @@ void setDefaultAppearance(CPDFField& widget, IFont& font, double size) {
   text = font.UseResName() + " " + numberText(size, 2) + " Tf ";
   text +=
       ColorOperator(widget.textColor == NO_COLOR ? 0 : widget.textColor, widget.textColorSpace, Paint::Fill);
-  if (widget.fieldType == ftButton || widget.fieldType == ftCheckBox) return;
+  if (widget.fieldType != ftButton && widget.fieldType != ftCheckBox) addSpacingOperators(widget);
+}
+
+void addSpacingOperators(CPDFField& widget) {
+  std::string& text = widget.defaultAppearance;
   if (widget.charSpacing != 0) text += " " + numberText(widget.charSpacing) + " Tc";
   if (widget.textScaling != 100) text += " " + numberText(widget.textScaling) + " Tz";
   if (widget.wordSpacing != 0) text += " " + numberText(widget.wordSpacing) + " Tw";

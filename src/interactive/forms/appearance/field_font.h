@@ -34,5 +34,7 @@ double fixedFontSize(const CPDFField& widget, BoxSize box);  // 0 when it is aut
 
 // The size 0 stands for automatic.
 void setDefaultAppearance(CPDFField& widget, DRV_FONT::IFont& font, double size);
+// Appends to the default appearance what it lacks for a button: the spacing and the scaling.
+void addSpacingOperators(CPDFField& widget);
 
 }  // namespace Vidudi

@@ -68,10 +68,11 @@ void removeSubtree(Document& doc, CPDFField& root) {
   }
 }
 
-// An imported radio button may list the export values of its kids.
+// An imported radio button or check box may list the export values of its kids.
 void removeKid(CPDFField& parent, const CPDFField& kid) {
   const ptrdiff_t place = std::ranges::find(parent.kids, &kid) - parent.kids.begin();
-  if (parent.fieldType == ftRadioBtn && place < std::ssize(parent.choiceValues)) {
+  const bool hasButtons = parent.groupType == ftRadioBtn || parent.groupType == ftCheckBox;
+  if (hasButtons && place < std::ssize(parent.choiceValues)) {
     parent.choiceValues.erase(parent.choiceValues.begin() + place);
   }
   std::erase(parent.kids, &kid);

@@ -101,7 +101,9 @@ void setCheckBoxDefault(CPDFField& box, bool checked) {
   if (isRadioButton(box) && checked) {
     for (CPDFField* kid : box.parent->kids) kid->defState = cbUnChecked;
   }
-  (isSharedBox(box) ? *box.parent : box).defState = checked ? cbChecked : cbUnChecked;
+  CPDFField& field = isSharedBox(box) ? *box.parent : box;
+  field.defState = checked ? cbChecked : cbUnChecked;
+  field.defaultKid = nullptr;
 }
 
 void joinCheckBoxes(CPDFField& box) {
