@@ -221,6 +221,16 @@ TEST_F(Fields, ExportOffOnlyAsRadioButtons) {
   EXPECT_TRUE(IsValidPdf(path));
 }
 
+TEST_F(Fields, ExportOffAlsoFromRadioButtonsInUnison) {
+  const int32_t buttons = radio("r", "On", false);
+  rbpdfSetFieldFlags(pdf, buttons, ffRadioIsUnion, false);
+  for (int twins = 0; twins < 2; ++twins) box("", "Off", true, buttons);
+  close();
+  EXPECT_TRUE(IsValidPdf(path));
+  EXPECT_EQ(values(), ";r=Off");
+  EXPECT_EQ(OutputOf("mutool show " + path + " 'pages/1/Annots/*/AS' 2>/dev/null"), "/Off\n/1\n/1\n");
+}
+
 TEST(DeletedFields, TakeTheActionsWithThemThatListedNoOther) {
   Document doc;
   CPDFField& gone = *doc.forms->FindField(InsertFieldObj(*doc.forms, ftText, "gone", -1, nullptr));

@@ -1,5 +1,6 @@
 // What is entered in a field, and what the widgets of one field share.
 #include <algorithm>
+#include <map>
 #include <set>
 #include <string>
 #include <utility>
@@ -139,7 +140,9 @@ void CPDFField::shareDefaultAppearance() {
 // list that is not needed for that becomes the names.
 void CPDFField::nameRadioStates() {
   if (choiceValues.size() > kids.size()) choiceValues.resize(kids.size());
-  if (fieldFlags & ffRadioIsUnion) return;
+  const bool inUnison = fieldFlags & ffRadioIsUnion;
+  const auto isNamedOff = [](const CPDFField* kid) { return kid->expValue.text() == "/Off"; };
+  if (inUnison && std::none_of(kids.begin(), kids.end(), isNamedOff)) return;
   if (choiceValues.empty() && hasDistinctStates()) return;
   for (size_t i = choiceValues.size(); i < kids.size(); ++i) {
     choiceValues.push_back({.expValue = {}, .value = textOf(kids[i]->expValue)});
@@ -150,8 +153,11 @@ void CPDFField::nameRadioStates() {
       std::all_of(choiceValues.begin(), choiceValues.end(), [&](const TChoiceValue& line) {
         return !line.exported().isUnicode() && texts.insert(line.exported().ansi()).second;
       });
+  std::map<std::u16string, size_t> firstWith;  // buttons in unison share the number of their value
   for (size_t i = 0; i < kids.size(); ++i) {
-    kids[i]->expValue = canBeNames ? nameOf(choiceValues[i].exported()) : TPDFName(std::to_string(i));
+    const DEDIRO::TDualString& exported = choiceValues[i].exported();
+    const size_t number = inUnison ? firstWith.try_emplace(exported.toUnicode(), i).first->second : i;
+    kids[i]->expValue = canBeNames ? nameOf(exported) : TPDFName(std::to_string(number));
   }
   if (canBeNames) choiceValues.clear();
 }
