@@ -25,7 +25,9 @@ Instance::Instance() : names(randomSeed()) {}
 void Instance::Discard(Document& document) noexcept {
   document.discarded = true;
   if (document.outStream) document.outStream->CloseFile();
-  if (current.get() == &document) current.reset();
+  if (current.get() != &document) return;
+  current.reset();
+  fonts.useNearFonts = true;
 }
 
 int32_t Instance::ReportError(Document* document, const ErrorReport& report, const char* operation) noexcept {

@@ -262,6 +262,7 @@ class IFont : public DEDIRO::CBaseResource {
 
   double scaled(double thousandths) const { return thousandths * scale_; }
   double widthOf(const TextSum& sum, uint32_t gaps, const TextSpacing& spacing) const;
+  void writeWordSpacing(DEDIRO::CStream& out, double thousandths) const;
   void setCodePages(int32_t asked, int32_t codePage, const EncodingMap& encoding);
 
   // One byte a code.

@@ -14,6 +14,7 @@ namespace {
 constexpr uint8_t kSpace = 0x20;
 constexpr uint8_t kReplacement = '?';
 constexpr uint32_t kVerticalAdvance = 1000;
+constexpr uint32_t kDefaultWidth = 1000;  // of a CID that the font dictionary does not list
 
 bool isSymbolUnit(char16_t unit) { return unit >= 0xF000 && unit <= 0xF8FF; }
 
@@ -54,7 +55,12 @@ std::string bytesOfCode(const ICMap& encoding, std::u16string_view code) {
 double IFont::widthOf(const TextSum& sum, uint32_t gaps, const TextSpacing& spacing) const {
   return (static_cast<double>(sum.width) * scale_ + sum.spaces * static_cast<double>(spacing.word) +
           gaps * static_cast<double>(spacing.character)) *
-         spacing.scaling * 0.01;
+         (IsVertical() ? 100 : spacing.scaling) * 0.01;
+}
+
+// The number in a TJ array that widens a space. In a column it moves the other way.
+void IFont::writeWordSpacing(DEDIRO::CStream& out, double thousandths) const {
+  out.Printf(")%.1f(", IsVertical() ? thousandths : -thousandths);
 }
 
 // One byte a code.
@@ -240,7 +246,7 @@ void CIDTextWriter::adjustAfterSpace() {
   ++sum_.spaces;
   if (!out_ || wordSpacing_ == 0) return;
   flush();
-  out_->Printf(")%.1f(", -wordSpacing_);
+  font_.writeWordSpacing(*out_, wordSpacing_);
 }
 
 // The codes of a font that is not embedded stand in the string as they are: the CMap goes with it.
@@ -275,9 +281,10 @@ void CIDTextWriter::writeCMapCodes(Text text) {
     } else {
       codes_ += bytes;
     }
-    count(isMissing ? font_.metrics_.missingWidth
-          : record  ? record->width
-                    : font_.glyphManager_->GetGlyphWidth(*glyph));
+    // Without the program a reader shows the character in a font of its own.
+    const uint32_t missingWidth =
+        font_.IsEmbedded() || cid == 0 ? font_.metrics_.missingWidth : kDefaultWidth;
+    count(isMissing ? missingWidth : record ? record->width : font_.glyphManager_->GetGlyphWidth(*glyph));
     const bool readersAddSpacing = bytes == " ";
     if (readersAddSpacing) {
       ++sum_.spaces;
@@ -305,7 +312,7 @@ IFont::TextSum IFont::writeImported(DEDIRO::CStream* out, std::u16string_view te
     AddUsedCodes(code);
     DEDIRO::WriteEscaped(*out, code);
     // Readers add the word spacing to a space of one byte only.
-    if (character == kSpace && !decoded.isSpace && wordSpacing != 0) out->Printf(")%.1f(", -wordSpacing);
+    if (character == kSpace && !decoded.isSpace && wordSpacing != 0) writeWordSpacing(*out, wordSpacing);
   }
   return sum;
 }
@@ -337,6 +344,7 @@ double IFont::measureText(Text text, const TextSpacing& spacing) {
 
 bool IFont::HasCharacter(char32_t character) const {
   if (character <= kSpace || metrics_.symbolic) return true;
+  if (conversion_ == ConversionKind::ImportedCMap) return !encodeCharacter(character).empty();
   if (IsCIDFont()) return glyphOfKey(character).has_value();
   const auto code = codes_.UnicodeToCode(character);
   return code && (!IsImported() || widths_[*code] > 0);
@@ -476,9 +484,8 @@ DecodedCode IFont::DecodeCode(std::string_view codes) const {
     record = glyphManager_->FindByCode(
         static_cast<uint16_t>(static_cast<uint8_t>(codes[0]) << 8 | static_cast<uint8_t>(codes[1])));
   }
-  if (!record) return result;
-  result.width = record->width;
-  result.text = textOf(*record);
+  result.width = static_cast<float>(IsVertical() ? kVerticalAdvance : record ? record->width : kDefaultWidth);
+  if (record) result.text = textOf(*record);
   return result;
 }
 

@@ -32,6 +32,11 @@ int32_t BaseEncodingToCodePage(BaseEncoding base) {
   return base == BaseEncoding::WinAnsi ? cp1252 : base == BaseEncoding::MacRoman ? cpMacRoman : cpAdobeStd;
 }
 
+BaseEncoding baseEncodingOf(int32_t codePage) {
+  if (codePage == cp1252) return BaseEncoding::WinAnsi;
+  return codePage == cpMacRoman ? BaseEncoding::MacRoman : BaseEncoding::None;
+}
+
 // Without a base the differences are those from StandardEncoding.
 std::unique_ptr<CPDFEncoding> CPDFEncoding::PDFDoc() {
   auto encoding = std::make_unique<CPDFEncoding>();

@@ -20,6 +20,8 @@ std::string_view EncodingGlyphName(char16_t character);
 enum class BaseEncoding : int32_t { WinAnsi, MacRoman, MacExpert, None };
 // That of StandardEncoding for a base without one of its own.
 int32_t BaseEncodingToCodePage(BaseEncoding base);
+// None for a code page that PDF has no name for.
+BaseEncoding baseEncodingOf(int32_t codePage);
 
 class CPDFEncoding : public DEDIRO::CBaseObject {
  public:

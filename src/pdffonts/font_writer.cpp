@@ -57,7 +57,11 @@ std::string CPDFFontBase::subsetTag() const {
   uint64_t hash = 0xCBF29CE484222325;
   const auto add = [&hash](uint64_t value) { hash = (hash ^ value) * 0x100000001B3; };
   for (char c : GetBaseFont()) add(static_cast<uint8_t>(c));
-  for (const TGlyph& record : glyphManager_->records()) add(uint64_t{record.unicode} << 16 | record.code);
+  for (const TGlyph& record : glyphManager_->records()) {
+    const uint32_t character = IsCIDFont() ? record.unicode : GetEncodingMap()[record.code];
+    add(uint64_t{character} << 32 | uint64_t{record.width} << 16 | record.code);
+  }
+  add(static_cast<uint64_t>(GetBaseCodePage()));
   std::string tag;
   for (hash ^= hash >> 32; tag.size() < 6; hash /= kLetters.size()) tag += kLetters[hash % kLetters.size()];
   return tag;
@@ -95,8 +99,7 @@ bool CPDFFontBase::hasEncodingObject() const {
 // The names of glyphs and the named encodings tell readers what codes mean; a symbol font has no characters.
 bool CPDFFontBase::hasToUnicode() const {
   if (IsCIDFont()) return embedded_;
-  const int32_t page = GetBaseCodePage();
-  const bool isNamed = page == cp1252 || page == cpMacRoman;
+  const bool isNamed = baseEncodingOf(GetBaseCodePage()) != BaseEncoding::None;
   return !IsSymbolic() && (!isNamed || mapsCodes());
 }
 
@@ -119,7 +122,8 @@ int32_t CPDFFontBase::WriteObject(ObjectWriter& writer) {
 void CPDFFontBase::writeSimpleFont(ObjectDict& font) {
   const std::vector<TGlyph> records = byCode(*glyphManager_);
   // The default glyph, under code 0, is left out.
-  const auto used = std::span(records).subspan(records.size() > 1 && records[0].code == 0 ? 1 : 0);
+  const bool skipsFirst = records.size() > 1 && records[0].code == 0 && !hasGlyphFor(0);
+  const auto used = std::span(records).subspan(skipsFirst ? 1 : 0);
   std::vector<int32_t> widths(size_t{used.back().code} - used.front().code + 1u);
   for (const TGlyph& record : used) widths[size_t{record.code} - used.front().code] = record.width;
 
@@ -140,17 +144,15 @@ void CPDFFontBase::writeSimpleFont(ObjectDict& font) {
 
 // The base encoding that suits the code page, and the codes that it does not cover.
 std::unique_ptr<CPDFEncoding> CPDFFontBase::makeEncoding() const {
-  const int32_t page = GetBaseCodePage();
-  auto encoding = std::make_unique<CPDFEncoding>(page == cp1252       ? BaseEncoding::WinAnsi
-                                                 : page == cpMacRoman ? BaseEncoding::MacRoman
-                                                                      : BaseEncoding::None);
-  const bool isNamed = encoding->base != BaseEncoding::None;
+  auto encoding = std::make_unique<CPDFEncoding>(baseEncodingOf(GetBaseCodePage()));
+  DRV_FONT::EncodingMap base{};  // not the font's own characters: those of a stand-in have differences
+  if (encoding->base != BaseEncoding::None) DRV_FONT::InitCodePageMap(GetBaseCodePage(), 0, base);
   for (const TGlyph& record : byCode(*glyphManager_)) {
-    if (record.code == 0 || record.glyph == glyphManager_->defaultGlyph()) continue;
     const auto code = static_cast<uint8_t>(record.code);
-    const std::string_view standard = EncodingGlyphName(GetEncodingMap()[code]);
-    const std::string name = hasGlyphNames() ? glyphName(record.glyph) : std::string(standard);
-    if (!name.empty() && !(isNamed && name == standard)) encoding->Add(code, name);
+    if (!hasGlyphFor(code)) continue;
+    const std::string name =
+        hasGlyphNames() ? glyphName(record.glyph) : std::string(EncodingGlyphName(GetEncodingMap()[code]));
+    if (!name.empty() && name != EncodingGlyphName(base[code])) encoding->Add(code, name);
   }
   return encoding;
 }

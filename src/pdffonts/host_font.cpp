@@ -15,6 +15,8 @@ namespace {
 
 using DRV_FONT::EncodingMap;
 
+constexpr char16_t kSoftHyphen = 0x00AD;
+
 // The first four bytes of the font itself; 0 for data that is too short.
 uint32_t fontTag(const FontSource& source) {
   const DEDIRO::ByteReader file(*source.data, kBadFontDictionary);
@@ -74,14 +76,22 @@ void CPDFFontBase::Embed() {
   flags_ = computeFlags();
 }
 
+// Code 0 is that of the default glyph, unless the differences of a replaced font give it a character.
+bool CPDFFontBase::hasGlyphFor(uint8_t code) const {
+  const char16_t character = GetEncodingMap()[code];
+  return character != (code == 0 ? symbolBase() : 0) && character != 0 && glyphManager_->HasGlyph(character);
+}
+
 bool CPDFFontBase::AddCode(uint8_t code) {
   const char16_t character = GetEncodingMap()[code];
-  const bool isKnown = character != 0 && glyphManager_->HasGlyph(character);
+  const bool isKnown = hasGlyphFor(code);
   if (glyphManager_->FindByCode(code)) return isKnown;
   const uint16_t glyph = isKnown ? glyphManager_->CodeToGlyph(character) : glyphManager_->defaultGlyph();
   // A program that maps byte codes finds them in the symbol range.
   const uint32_t key = mapsCodes() ? 0xF000u | code : character;
   glyphManager_->AddGlyph(key, glyph, glyphManager_->GetGlyphWidth(glyph), code);
+  // WinAnsiEncoding has no soft hyphen: readers look for the hyphen in a TrueType program.
+  if (character == kSoftHyphen && isTrueType() && !mapsCodes()) AddCode('-');
   return isKnown;
 }
 
@@ -99,8 +109,7 @@ void CPDFFontBase::useAllCodes() {
   complete_ = true;
   for (int code = 0x21; code <= 0xFF; ++code) {
     const char c = static_cast<char>(code);
-    const char16_t character = GetEncodingMap()[static_cast<uint8_t>(code)];
-    if (character && glyphManager_->HasGlyph(character)) AddUsedCodes({&c, 1});
+    if (hasGlyphFor(static_cast<uint8_t>(code))) AddUsedCodes({&c, 1});
   }
   metrics_.lastChar = 255;
 }

@@ -38,6 +38,12 @@ struct FontSource {
   bool isImported = false;      // the program of a font in an imported document: it may lack much
 };
 
+// What a font that is replaced says of its codes, beside its encoding.
+struct ReplacedCodes {
+  bool isSymbolic = false;       // without a base encoding they are those of the program
+  bool hasControlCodes = false;  // codes below 32 mean nothing, and may be shown as spaces
+};
+
 class CPDFFontBase : public DRV_FONT::IFont {
  public:
   // Throws CDrvException.
@@ -56,9 +62,11 @@ class CPDFFontBase : public DRV_FONT::IFont {
   // Standing in for another font, whose codes and widths are given (stand_in.cpp). First comes its encoding,
   // or none, with what its descriptor says; then its 256 widths, in which an entry of 0 takes that of the
   // glyph; then the codes that its text uses. Widths that the program cannot be given throw.
-  void ApplyPDFEncoding(const CPDFEncoding* encoding, bool fromSimpleFont, bool isSymbolic);
+  void ApplyPDFEncoding(const CPDFEncoding* encoding, ReplacedCodes codes);
   void ResetUsedGlyphs(std::span<float> widths);
   void GetCharWidths(std::span<float> widths, std::string_view codes);
+  // Where nobody has told which codes the text has: all that have a width and that it can draw.
+  void GetAllCharWidths(std::span<float> widths);
   // Its ToUnicode CMap, if it has one, goes on to say what the codes mean.
   void KeepToUnicode(DEDIRO::CBaseObject* toUnicode) { keptToUnicode_ = toUnicode; }
   // Whether its widths are near enough, from a first code on.
@@ -92,6 +100,8 @@ class CPDFFontBase : public DRV_FONT::IFont {
   virtual bool mapsCodes() const { return false; }
   virtual void mapCodes() {}
   virtual char16_t symbolBase() const { return 0; }
+  // Where the characters of the program's own codes are not these codes themselves, puts them in.
+  virtual void applyBuiltInEncoding(DRV_FONT::EncodingMap& characters) const {}
   virtual uint16_t characterOf(std::string_view glyphName) const = 0;  // 0: none
   virtual uint32_t designFlags() const { return 0; }                   // /Flags that only the program knows
 
@@ -128,7 +138,9 @@ class CPDFFontBase : public DRV_FONT::IFont {
 
   uint32_t computeFlags() const;
   void useAllCodes();
-  int32_t importedCodePage(const CPDFEncoding* encoding, bool fromSimpleFont, bool isSymbolic) const;
+  int32_t importedCodePage(const CPDFEncoding* encoding, bool isSymbolic) const;
+  void showAsSpace(uint8_t code, float& width);
+  bool hasGlyphFor(uint8_t code) const;
   void imposeWidth(uint8_t code, float& width);
   std::string subsetTag() const;
   const FontFile& fontFile();
@@ -152,6 +164,7 @@ class CPDFFontBase : public DRV_FONT::IFont {
 
   uint32_t flags_ = 0;
   bool isFormFont_ = false;
+  bool showsControlCodes_ = false;                 // as spaces
   DEDIRO::CBaseObject* sharedEncoding_ = nullptr;  // of form fields
   DEDIRO::CBaseObject* keptToUnicode_ = nullptr;
   std::optional<FontFile> madeFontFile_;  // until it is written

@@ -80,7 +80,8 @@ class CPDFFontManager {
   CPDFStdFntHdlr stdFonts;
   std::array<int32_t, 4> searchOrder = kDefaultOrder;  // EFontBaseType
   int32_t selMode = smFamilyName;
-  // A loaded font with a near style may serve in place of a new one. Off while pages are imported.
+  // A loaded font with a near style may serve in place of a new one. Off from a conversion to the end
+  // of its document.
   bool useNearFonts = true;
 
  private:

@@ -6,14 +6,11 @@
 namespace Vidudi {
 namespace {
 
+using DEDIRO::throwIfFailed;
 using DRV_FONT::CCMapParser;
 using DRV_FONT::CMapCatalogue;
 using DRV_FONT::ICMap;
 using DRV_FONT::TCMapPair;
-
-void check(int32_t code) {
-  if (code < 0) throw DEDIRO::CDrvException(code);
-}
 
 // A CMap stream of a document. The CMap that it builds upon can be another stream of it.
 class CPDFEmbeddedCMap final : public CCMapParser {
@@ -51,8 +48,9 @@ std::unique_ptr<CCMapParser> loaded(std::unique_ptr<CCMapParser> parser, Load lo
 
 std::unique_ptr<CCMapParser> loadNamed(const CMapCatalogue& catalogue, std::string_view name,
                                        bool keepProgram) {
-  return loaded(std::make_unique<CCMapParser>(),
-                [&](CCMapParser& parser) { check(catalogue.LoadCMapByName(parser, name, keepProgram)); });
+  return loaded(std::make_unique<CCMapParser>(), [&](CCMapParser& parser) {
+    throwIfFailed(catalogue.LoadCMapByName(parser, name, keepProgram));
+  });
 }
 
 void setUnicode(TCMapPair& pair, std::unique_ptr<ICMap> cmap) {
@@ -136,12 +134,12 @@ std::unique_ptr<TCMapEntry> TCMapEntry::Load(const CMapCatalogue& catalogue, std
                                              bool embed) {
   auto entry = std::make_unique<TCMapEntry>();
   auto encoding = std::make_unique<CCMapParser>();
-  check(catalogue.LoadCMapByName(*encoding, name, embed));
+  throwIfFailed(catalogue.LoadCMapByName(*encoding, name, embed));
   const std::string unicodeName = encoding->GetROSName();
   if (unicodeName.empty()) throw DEDIRO::CDrvException(kNoUnicodeCMap);
   auto unicode = std::make_unique<CCMapParser>();
   const int32_t code = catalogue.LoadCMapByName(*unicode, unicodeName, false);
-  check(code == kCMapNotFound ? kNoUnicodeCMap : code);
+  throwIfFailed(code == kCMapNotFound ? kNoUnicodeCMap : code);
 
   entry->programs_ = makeCMapStreams(*encoding);
   entry->encoding = std::move(encoding);

@@ -7,16 +7,13 @@
 namespace Vidudi {
 namespace {
 
+using DEDIRO::throwIfFailed;
 using DRV_FONT::EncodingMap;
 
 // The code pages of Type 0 fonts.
 bool isWide(int32_t codePage) {
   return (codePage >= cpUnicode && codePage <= cpJohab) || codePage == cpGlyphIndexes ||
          codePage == cpExtCMap;
-}
-
-void check(int32_t code) {
-  if (code < 0) throw DEDIRO::CDrvException(code);
 }
 
 }  // namespace
@@ -26,12 +23,12 @@ void CPDFSfntFont::load(DRV_FONT::CTrueTypeBase& program) {
   const int32_t asked = source_.cmaps ? cpExtCMap : source_.codePage;
   source_.codePage = asked;
   const bool wantsType0 = isWide(asked);
-  check(program.Open({.offset = source_.offset,
-                      .collectionIndex = source_.collectionIndex,
-                      .codePage = asked,
-                      .embed = source_.embed,
-                      .cidMode = wantsType0,
-                      .lenient = source_.isImported}));
+  throwIfFailed(program.Open({.offset = source_.offset,
+                              .collectionIndex = source_.collectionIndex,
+                              .codePage = asked,
+                              .embed = source_.embed,
+                              .cidMode = wantsType0,
+                              .lenient = source_.isImported}));
   if (program.familyNames().empty() && !source_.isImported) throw DEDIRO::CDrvException(kUnknownError);
   setNames(program.postScriptName(), program.familyNames());
   glyphManager_ = program.glyphManager();

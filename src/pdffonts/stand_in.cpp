@@ -10,6 +10,7 @@ namespace {
 
 using DRV_FONT::EncodingMap;
 
+constexpr uint8_t kSpace = 0x20;
 constexpr int32_t kMostNarrowing = 150;  // thousandths of an em
 
 int32_t wholeWidth(float width) { return static_cast<int32_t>(std::min(std::abs(width), 65535.0f)); }
@@ -17,8 +18,7 @@ int32_t wholeWidth(float width) { return static_cast<int32_t>(std::min(std::abs(
 }  // namespace
 
 // The code page behind an encoding of a document.
-int32_t CPDFFontBase::importedCodePage(const CPDFEncoding* encoding, bool fromSimpleFont,
-                                       bool isSymbolic) const {
+int32_t CPDFFontBase::importedCodePage(const CPDFEncoding* encoding, bool isSymbolic) const {
   const BaseEncoding base = encoding ? encoding->base : BaseEncoding::None;
   if (base == BaseEncoding::MacExpert)
     throw DEDIRO::CDrvException(isTrueType() ? kBadFontDictionary : kBadEncoding);
@@ -26,13 +26,17 @@ int32_t CPDFFontBase::importedCodePage(const CPDFEncoding* encoding, bool fromSi
   if (base == BaseEncoding::WinAnsi) return cp1252;
   if (base == BaseEncoding::MacRoman) return cpMacRoman;
   if (glyphManager_->GetType() == DRV_FONT::GlyphManagerType::kFormat0) return cpMacRoman;
-  return fromSimpleFont || isSymbolic ? cpSymbol : cpAdobeStd;
+  return isSymbolic ? cpSymbol : cpAdobeStd;
 }
 
-void CPDFFontBase::ApplyPDFEncoding(const CPDFEncoding* encoding, bool fromSimpleFont, bool isSymbolic) {
-  const int32_t codePage = importedCodePage(encoding, fromSimpleFont, isSymbolic);
+void CPDFFontBase::ApplyPDFEncoding(const CPDFEncoding* encoding, ReplacedCodes codes) {
+  const int32_t codePage = importedCodePage(encoding, codes.isSymbolic);
   EncodingMap characters{};
   DRV_FONT::InitCodePageMap(codePage, symbolBase(), characters);
+  if (codePage == cp1252) characters[0xAD] = u'-';  // as WinAnsiEncoding has it
+  if (codePage == cpSymbol) applyBuiltInEncoding(characters);
+  showsControlCodes_ = codes.hasControlCodes && isTrueType() && codePage != cpSymbol;
+  if (showsControlCodes_) std::fill(characters.begin() + 1, characters.begin() + kSpace, u' ');
   if (encoding) encoding->ApplyDifferences(characters, [this](auto name) { return characterOf(name); });
   // Codes that no named encoding covers are mapped by the program itself.
   const bool isNamed = codePage == cp1252 && (!encoding || encoding->differences.empty());
@@ -43,7 +47,7 @@ void CPDFFontBase::ApplyPDFEncoding(const CPDFEncoding* encoding, bool fromSimpl
 
 void CPDFFontBase::restart(int32_t codePage, const EncodingMap& characters) {
   glyphManager_->Truncate(0);
-  glyphManager_->SetDefaultGlyphByCode(characters[0]);
+  complete_ = false;
   startSimpleFont(codePage, characters);
   flags_ = computeFlags();
 }
@@ -51,9 +55,8 @@ void CPDFFontBase::restart(int32_t codePage, const EncodingMap& characters) {
 // The widths are those of the 256 codes. An entry of 0 takes the width of the glyph.
 void CPDFFontBase::ResetUsedGlyphs(std::span<float> widths) {
   if (widths.size() >= 256) {
-    for (uint8_t code : {0x00, 0x20}) {
-      const uint16_t glyph = glyphManager_->CodeToGlyph(GetEncodingMap()[code]);
-      if (widths[code] == 0 || glyph == glyphManager_->defaultGlyph()) widths[code] = GetWidths()[code];
+    for (uint8_t code : {uint8_t{0}, kSpace}) {
+      if (widths[code] == 0 || !hasGlyphFor(code)) widths[code] = GetWidths()[code];
       imposeWidth(code, widths[code]);
     }
     metrics_.missingWidth = static_cast<uint16_t>(wholeWidth(widths[0]));
@@ -65,12 +68,31 @@ void CPDFFontBase::ResetUsedGlyphs(std::span<float> widths) {
 void CPDFFontBase::GetCharWidths(std::span<float> widths, std::string_view codes) {
   for (char c : codes) {
     const auto code = static_cast<uint8_t>(c);
-    if (code == 0 || code == 0x20 || glyphManager_->FindByCode(code)) continue;
-    const char16_t character = GetEncodingMap()[code];
-    if (character == 0 || !glyphManager_->HasGlyph(character)) throw DEDIRO::CDrvException(kMissingGlyph);
-    imposeWidth(code, widths[code]);
+    if (code == 0 || code == kSpace || glyphManager_->FindByCode(code)) continue;
+    if (!hasGlyphFor(code)) throw DEDIRO::CDrvException(kMissingGlyph);
+    code < kSpace&& showsControlCodes_ ? showAsSpace(code, widths[code]) : imposeWidth(code, widths[code]);
     AddUsedCodes({&c, 1});
   }
+}
+
+void CPDFFontBase::GetAllCharWidths(std::span<float> widths) {
+  for (size_t code = 0; code < widths.size(); ++code) {
+    const char c = static_cast<char>(code);
+    try {
+      if (widths[code] != 0) GetCharWidths(widths, {&c, 1});
+    } catch (const DEDIRO::CDrvException& error) {
+      if (error.code() == kOutOfMemory) throw;
+    }
+  }
+}
+
+// No named encoding has a glyph for a control code, so from now on the program maps the codes itself.
+void CPDFFontBase::showAsSpace(uint8_t code, float& width) {
+  if (width == 0) width = GetWidths()[code];
+  if (wholeWidth(width) != wholeWidth(GetWidths()[code])) throw DEDIRO::CDrvException(kInconsistentWidths);
+  mapCodes();
+  glyphManager_->SetSymbolUnicodes();
+  flags_ = computeFlags();
 }
 
 // Makes the glyph of a code as wide as the text needs it. A CFF program keeps its widths; where it differs a

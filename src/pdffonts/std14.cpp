@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "fontdriver/text/glyph_names.h"
 #include "foundation/text/encoding.h"
@@ -187,12 +188,13 @@ CPDFStdFont::CPDFStdFont(uint32_t handle, int32_t index, uint32_t style, int32_t
   metrics_.fileStyle = info.style;
   const std::u16string family = info.familyUnicode;
   setNames(info.name, {&family, 1});
-  start(index >= kSymbol ? cpSymbol : codePage);
+  if (index >= kSymbol) codePage = cpSymbol;
+  const bool hasLatinCodes = codePage == cpSymbol && index < kSymbol;  // the own codes of a text font
+  start(codePage, hasLatinCodes ? cpAdobeStd : codePage);
 }
 
-void CPDFStdFont::start(int32_t codePage) {
+void CPDFStdFont::start(int32_t asked, int32_t codePage) {
   EncodingMap encoding{};
-  if (codePage == cpSymbol && index_ < kSymbol) codePage = cpAdobeStd;
   DRV_FONT::InitCodePageMap(codePage, 0xF000, encoding);
   if (codePage == cp1252) encoding[0xA0] = u' ';
   if (codePage == cpMacRoman) encoding[0xCA] = u' ';
@@ -201,9 +203,7 @@ void CPDFStdFont::start(int32_t codePage) {
   auto widths = GetStdFontWidths(index_, codePage, encoding);
   if (importedEncoding_ && index_ > kSymbol) widths = dingbatWidths(*importedEncoding_);
   metrics_.missingWidth = widths[' '];
-  // A font of form fields is still found by the code page that was asked for.
-  startSingleByteFont(isFormFont_ ? GetCodePage() : codePage, codePage, encoding, widths,
-                      replacement_ != nullptr);
+  startSingleByteFont(asked, codePage, encoding, widths, replacement_ != nullptr);
   if (codePage == cpPDFDocEnc && !encoding_) {
     ownEncoding_ = CPDFEncoding::PDFDoc();
     encoding_ = ownEncoding_.get();
@@ -222,7 +222,7 @@ void CPDFStdFont::InitEncoding(DEDIRO::CBaseObject& pdfDocEncoding) {
   encoding_ = &pdfDocEncoding;
   importedEncoding_ = nullptr;
   ownEncoding_.reset();
-  start(cpPDFDocEnc);
+  start(GetCodePage(), cpPDFDocEnc);
 }
 
 void CPDFStdFont::SetEncoding(CPDFEncoding& encoding) {
@@ -230,31 +230,43 @@ void CPDFStdFont::SetEncoding(CPDFEncoding& encoding) {
   encoding_ = &encoding;
   importedEncoding_ = &encoding;
   metrics_.firstChar = 0;
-  start(GetCodePage());
+  start(GetCodePage(), GetBaseCodePage());
+}
+
+std::unique_ptr<CPDFEncoding> CPDFStdFont::encodingOfCodePage() const {
+  const int32_t page = GetBaseCodePage();
+  return page == cpPDFDocEnc ? CPDFEncoding::PDFDoc() : std::make_unique<CPDFEncoding>(baseEncodingOf(page));
 }
 
 void CPDFStdFont::ReplaceWith(CPDFFontBase& font) {
-  const CPDFEncoding own(GetCodePage() == cpMacRoman   ? BaseEncoding::MacRoman
-                         : GetCodePage() == cpAdobeStd ? BaseEncoding::None
-                                                       : BaseEncoding::WinAnsi);
   font.SetInUse();
   font.HideFromLookup();
-  const CPDFEncoding* given = importedEncoding_ ? importedEncoding_ : ownEncoding_.get();
-  font.ApplyPDFEncoding(given ? given : &own, false, IsSymbolic());
+  font.ApplyPDFEncoding(
+      importedEncoding_ ? importedEncoding_ : encodingOfCodePage().get(),
+      {.isSymbolic = IsSymbolic(), .hasControlCodes = GetBaseCodePage() == cpMacRoman && !importedEncoding_});
   replacement_ = &font;
-  start(GetCodePage());
+  hasUsedCodes_ = false;
+  start(GetCodePage(), GetBaseCodePage());
   imposedWidths_.assign(GetWidths().begin(), GetWidths().end());
+  // The widths of Symbol are known by code only: where the differences name a glyph, the program knows best.
+  for (size_t code = 0; index_ == kSymbol && importedEncoding_ && code < imposedWidths_.size(); ++code) {
+    const bool isNamed = !importedEncoding_->GlyphName(static_cast<uint8_t>(code)).empty();
+    if (isNamed) imposedWidths_[code] = font.GetWidths()[code];
+  }
   font.ResetUsedGlyphs(imposedWidths_);
 }
 
 bool CPDFStdFont::AddCode(uint8_t code) {
   const char c = static_cast<char>(code);
-  if (replacement_) replacement_->GetCharWidths(imposedWidths_, {&c, 1});
+  if (!replacement_) return true;
+  hasUsedCodes_ = true;
+  replacement_->GetCharWidths(imposedWidths_, {&c, 1});
   return true;
 }
 
 uint32_t CPDFStdFont::AssignNumber(uint32_t next, bool defer, bool assign) {
   if (!replacement_) return CBaseObject::AssignNumber(next, defer, assign);
+  if (!std::exchange(hasUsedCodes_, true)) replacement_->GetAllCharWidths(imposedWidths_);
   return shareNumber(*replacement_, next, defer, assign);
 }
 

@@ -87,7 +87,9 @@ class CPDFStdFont : public DRV_FONT::IFont {
   bool AddCode(uint8_t code) override;
 
  private:
-  void start(int32_t codePage);
+  // `asked` is the code page by which the font is found, `codePage` the one in effect.
+  void start(int32_t asked, int32_t codePage);
+  std::unique_ptr<CPDFEncoding> encodingOfCodePage() const;
 
   int32_t index_;
   bool isFormFont_ = false;
@@ -96,6 +98,7 @@ class CPDFStdFont : public DRV_FONT::IFont {
   std::unique_ptr<CPDFEncoding> ownEncoding_;
   CPDFFontBase* replacement_ = nullptr;
   std::vector<float> imposedWidths_;
+  bool hasUsedCodes_ = false;  // since it was replaced
 };
 
 template <class Visit>

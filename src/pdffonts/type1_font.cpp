@@ -1,17 +1,15 @@
 #include "pdffonts/type1_font.h"
 
-#include "pdffonts/std14.h"
+#include "fontdriver/text/glyph_names.h"
 
 namespace Vidudi {
 namespace {
 
+using DEDIRO::throwIfFailed;
+
 bool takesCodePage(int32_t codePage) {
   return (codePage >= 0 && codePage <= cp874) || codePage == cpMacRoman || codePage == cpAdobeStd ||
          codePage == cpPDFDocEnc;
-}
-
-void check(int32_t code) {
-  if (code < 0) throw DEDIRO::CDrvException(code);
 }
 
 }  // namespace
@@ -20,17 +18,17 @@ CPDFType1::CPDFType1(uint32_t handle, const FontSource& source)
     : CPDFFontBase(handle, DRV_FONT::FontKind::Type1, source) {
   if (source.cmaps || !takesCodePage(source.codePage)) throw DEDIRO::CDrvException(kNoUnicodeInType1);
   DRV_FONT::TType1Header header;
-  check(DRV_FONT::CType1Program::Parse(*source.data, header));
+  throwIfFailed(DRV_FONT::CType1Program::Parse(*source.data, header));
   const int32_t codePage = header.isDingbats ? int32_t{cpSymbol} : source.codePage;
   const bool isSymbolUse = codePage == cpSymbol;
 
   metrics_.firstChar = 32;
   metrics_.lastChar = 255;
   program_.SetBuffer(source.data);
-  check(program_.FindHeader());
-  check(program_.ParseFontDict(metrics_));
+  throwIfFailed(program_.FindHeader());
+  throwIfFailed(program_.ParseFontDict(metrics_));
   std::unique_ptr<DRV_FONT::IGlyphManager> manager;
-  check(program_.CreateGlyphManager(manager, isSymbolUse));
+  throwIfFailed(program_.CreateGlyphManager(manager, isSymbolUse));
   glyphManager_ = std::move(manager);
   program_.GetMetrics(metrics_);
   if (isSymbolUse && !metrics_.symbolic) throw DEDIRO::CDrvException(kNoSymbolEncoding);
@@ -48,10 +46,21 @@ CPDFType1::CPDFType1(uint32_t handle, const FontSource& source)
   finishLoading(header.style & ~uint32_t{DRV_FONT::kBoldBit});
 }
 
+// Unless it was loaded as a symbol font, the program finds its glyphs by their characters.
+void CPDFType1::applyBuiltInEncoding(DRV_FONT::EncodingMap& characters) const {
+  if (IsSymbolic()) return;
+  const std::vector<std::string>& names = program_.encoding().names;
+  for (size_t code = 0; code < characters.size(); ++code) {
+    const std::string_view name =
+        code < names.size() ? names[code] : DRV_FONT::StdEncodingGlyphName(static_cast<uint8_t>(code));
+    characters[code] = name.empty() ? char16_t{0} : characterOf(name);
+  }
+}
+
 CPDFFontBase::FontFile CPDFType1::makeFontFile() {
   DEDIRO::CStream out(65536);
   uint32_t length1 = 0, length2 = 0;
-  check(program_.WriteFontFile(out, length1, length2));
+  throwIfFailed(program_.WriteFontFile(out, length1, length2));
   const auto bytes = out.Contents();
   return {{bytes.begin(), bytes.end()}, {{"/Length1", length1}, {"/Length2", length2}, {"/Length3", 0}}, {}};
 }

@@ -21,6 +21,7 @@ class CPDFType1 final : public CPDFFontBase {
   bool hasGlyphNames() const override { return true; }
   std::string glyphName(uint16_t glyph) const override { return program_.glyphs().at(glyph).name; }
   uint16_t characterOf(std::string_view glyphName) const override { return program_.MapGlyphName(glyphName); }
+  void applyBuiltInEncoding(DRV_FONT::EncodingMap& characters) const override;
 
  private:
   DRV_FONT::CType1Program program_;

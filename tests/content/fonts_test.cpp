@@ -1,4 +1,6 @@
 // Selecting and loading fonts through the engine's flat functions.
+#include "content/fonts/form_fonts.h"
+#include "content/fonts/select.h"
 #include "fontdriver/host_font_folder.h"
 #include "pdffonts/manager.h"
 #include "public/ipdf.h"
@@ -202,6 +204,32 @@ TEST(FontManager, FindsStandIns) {
   EXPECT_EQ(copy->GetBaseFont(), "Model");
   EXPECT_EQ(copy->GetCodePage(), kUnicode);
   EXPECT_EQ(copy->GetFontSize(), 14);
+}
+
+TEST_F(Fonts, OfANearStyleServeAgainAfterAConvertedDocument) {
+  rbpdfEndPage(pdf);
+  EXPECT_GE(rbpdfCheckConformance(pdf, Vidudi::ctNormalize, 0, nullptr, nullptr, nullptr), 0);
+  rbpdfFreePDF(pdf);
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
+  rbpdfAppend(pdf);
+  const int32_t regular = setFont("Book");
+  EXPECT_EQ(setFont("Book", kBold), regular);
+}
+
+TEST(TextFont, IsTheGivenOneOrOneOfTheForm) {
+  Vidudi::Instance instance;
+  instance.fonts.hostFonts.SetUseSystemFonts(false);
+  Vidudi::Context context(instance, "Test");
+  DRV_FONT::IFont* times = SelectTextFont(context, "Times-Roman", nullptr, 9);
+  ASSERT_TRUE(times);
+  EXPECT_EQ(times->GetBaseFont(), "Times-Roman");
+  EXPECT_TRUE(times->IsInUse());
+  EXPECT_EQ(SelectTextFont(context, "Courier", times, 14), times);
+  EXPECT_EQ(Vidudi::activeFont(context).GetFontSize(), 14);
+
+  instance.fonts.stdFonts.SetUseStdFonts(false);
+  EXPECT_EQ(SelectTextFont(context, "Unknown", nullptr, 9), nullptr);
+  EXPECT_EQ(context.doc.gState.font, nullptr);
 }
 
 TEST_F(Fonts, AnswerWithoutOne) {

@@ -15,6 +15,7 @@ struct Face {
 constexpr Face kNanum = {"truetype/nanum", "NanumGothicCoding.ttf", "NanumGothicCoding"};
 constexpr Face kDroid = {"truetype/droid", "DroidSansFallbackFull.ttf", "Droid Sans Fallback"};
 constexpr Face kCantarell = {"opentype/cantarell", "Cantarell-Regular.otf", "Cantarell"};
+constexpr Face kNoto = {"opentype/noto", "NotoSansCJK-Regular.ttc", "Noto Sans CJK JP"};
 constexpr Face kDejaVu = {"truetype/dejavu", "DejaVuSans.ttf", "DejaVu Sans"};
 
 std::string folderOf(const Face& face) { return std::string("/usr/share/fonts/") + face.folder; }
@@ -86,6 +87,7 @@ constexpr Case kCases[] = {
     {"SpaceIsTheDefaultGlyph", kNanum, cpUnicode, u"int \u0E01main ( ) ;", {}, 1},
     {"SpaceIsTheDefaultGlyphIn8Bits", kNanum, cp1252, u"int main ( ) ;"},
     {"SpaceIsTheDefaultGlyphWithACMap", kNanum, cpExtCMap, u"가 a b", {}, 0, "UniKS-UTF16-H"},
+    {"SoftHyphenWithoutAHyphen", kDejaVu, cp1252, u"a-b", "a\xAD\x62"},
     {"Korean", kNanum, cpCJK_949_Uni, u"가 a b", "\xB0\xA1 a b"},
     {"MissingWithACMap", kDroid, cpExtCMap, u"日 A本", {}, 1, "UniJIS-UTF16-H"},
     {"MissingInJapanese", kDejaVu, cpCJK_932_Uni, u"a 日 b", "a \x93\xFA b", 1},
@@ -104,6 +106,55 @@ TEST_F(RenderedText, AskingForSymbolsMakesNoSymbolFont) {
   EXPECT_NE(rbpdfSetFontA(pdf, kDejaVu.family, 0, 24, true, cp1251), symbols);
   write("\xCF\xF0\xE8\xE2\xE5\xF2");
   expectOutlines(kDejaVu, u"Привет");
+}
+
+TEST_F(RenderedText, AFontWithCIDsKeepsTheCodePageOfItsBytes) {
+  open(kNoto);
+  const int32_t cyrillic = rbpdfSetFontA(pdf, kNoto.family, 0, 24, true, cp1251);
+  EXPECT_NE(rbpdfSetFontA(pdf, kNoto.family, 0, 24, true, cpUnicode), cyrillic);
+  write("\xE9t\xE9");
+  EXPECT_EQ(rbpdfSetFontA(pdf, kNoto.family, 0, 24, true, cp1251), cyrillic);
+  close();
+  EXPECT_TRUE(TextOf(path).starts_with("été"));
+}
+
+TEST_F(RenderedText, SubsetsWithTheSameCodesForOtherGlyphsHaveOtherNames) {
+  open(kDejaVu);
+  for (const int32_t codePage : {cp1250, cp1251, cp1253}) {
+    rbpdfSetFontA(pdf, kDejaVu.family, 0, 24, true, codePage);
+    write("\xE0");
+  }
+  close();
+  EXPECT_EQ(OutputOf("pdffonts '" + path + "' | grep -o '^......+' | sort -u | wc -l"), "3\n");
+}
+
+TEST_F(RenderedText, SpacingLengthensAColumnAsItIsMeasured) {
+  for (const bool embed : {true, false}) {
+    open(kNanum);
+    rbpdfSetBBox(pdf, pbMediaBox, 0, -200, 100, 60);
+    ASSERT_GE(setCIDFont(kNanum, "KSCms-UHC-V", embed), 0);
+    rbpdfSetCharacterSpacing(pdf, 3);
+    rbpdfSetWordSpacing(pdf, 10);
+    rbpdfSetTextScaling(pdf, 50);
+    write("\xB0\xA1 \xB0\xA1");
+    const double end = rbpdfGetLastTextPosY(pdf);
+    EXPECT_NEAR(end, 20 - 3 * (24 + 3) - 10, 0.001);
+    rbpdfSetTextScaling(pdf, 100);
+    rbpdfWriteTextA(pdf, 40, end + 24 + 3, "\xB0\xA1", 2);
+    close();
+    // The last character of the column and the one beside it stand at one height.
+    EXPECT_EQ(OutputOf("mutool trace '" + path +
+                       "' 2>&1 | grep -o '<g .* y=\"-\\?[0-9]*' | tail -2 | "
+                       "grep -o 'y=.*' | uniq -d | wc -l"),
+              "1\n")
+        << embed;
+  }
+}
+
+TEST_F(RenderedText, ACharacterThatOnlyTheReaderHasIsAsWideAsTheReaderMakesIt) {
+  open(kDejaVu);
+  ASSERT_GE(setCIDFont(kDejaVu, "90ms-RKSJ-H", false), 0);
+  EXPECT_NEAR(rbpdfGetTextWidthA(pdf, "\x93\xFA", 2), 24, 0.001);
 }
 
 TEST_F(RenderedText, ASpaceOfOneByteGetsTheWordSpacingFromTheReader) {

@@ -187,14 +187,17 @@ TEST_F(Writer, EndsATextClipWithTheLevelOfItsText) {
   EXPECT_TRUE(Shows(kWhite, 100, 100));
 }
 
-TEST_F(Writer, SelectsTheFontAgainAfterClippingText) {
+TEST_F(Writer, PaintsTextInsideATextClipForGhostscriptToo) {
   rbpdfSetFontA(pdf, "Helvetica", 0, 50, false, cp1252);
   rbpdfSetTextDrawMode(pdf, 7);
   rbpdfWriteTextA(pdf, 10, 50, "Clip", 4);
-  Fill(kRed, 0, 0, 200, 200);
+  Fill(kWhite, 0, 0, 200, 200);
   rbpdfSetTextDrawMode(pdf, 0);
-  rbpdfWriteTextA(pdf, 10, 55, "Text", 4);
+  rbpdfSetFillColor(pdf, kRed);
+  rbpdfWriteTextA(pdf, 10, 50, "Clip", 4);
   Close();
+  const std::string pixels = OutputOf("gs -q -sDEVICE=ppmraw -r36 -o - '" + path + "'");
+  EXPECT_NE(pixels.find(std::string("\xFF\0\0", 3)), pixels.npos);
 }
 
 TEST_F(Writer, ScalesLinesAndUnderlinesOnce) {

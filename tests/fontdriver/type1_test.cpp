@@ -326,6 +326,20 @@ TEST(Type1, OwnEncodings) {
   }
 }
 
+TEST(Type1, AGlyphMayHaveSeveralCodes) {
+  TestFont font;
+  font.glyphs.push_back({"Gamma", "0 500 hsbw endchar"});
+  font.glyphs.push_back({"Delta", "0 600 hsbw endchar"});
+  font.dictionary =
+      "/FontName /Test def /Encoding 256 array dup 0 /Gamma put dup 1 /Delta put dup 161 /Gamma put "
+      "dup 162 /Delta put readonly def\n";
+  const Loaded symbols(font, true);
+  ASSERT_EQ(symbols.result, 0);
+  EXPECT_EQ(symbols.manager->CodeToGlyph(161), 1);
+  EXPECT_EQ(symbols.manager->CodeToGlyph(1), 2);
+  EXPECT_EQ(symbols.manager->CodeToGlyph(162), 2);
+}
+
 // Other forms of a character have names of their own and never take its place.
 TEST(Type1, GlyphNames) {
   TestFont font;

@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <tuple>
 
 #include "import/one_page.h"
 #include "pdffonts/imported/type3_font.h"
@@ -232,6 +233,8 @@ TEST_F(ImportedFonts, TakeNewText) {
   EXPECT_EQ(merge(kEmbedded[4].file()), 1);
   rbpdfAppend(pdf);
   EXPECT_TRUE(rbpdfChangeFont(pdf, font().GetHandle()));
+  EXPECT_TRUE(font().HasCharacter('A'));
+  EXPECT_FALSE(font().HasCharacter('C'));
   EXPECT_TRUE(rbpdfWriteTextW(pdf, 50, 50, u"BAB", 3));
   rbpdfEndPage(pdf);
   close();
@@ -276,6 +279,39 @@ TEST_F(ImportedFonts, AreReplaced) {
   EXPECT_EQ(says("pdffonts", "| grep -c 'yes *yes'"), "3");
   // The readers find the glyphs.
   EXPECT_EQ(says("mutool trace", "| grep -c '<g .* glyph=\"\\(0\\|.notdef\\)\"'"), "0");
+}
+
+// Each pair of fonts shows the same glyphs under other codes.
+TEST_F(ImportedFonts, GiveTheirCodesToAReplacement) {
+  struct Text {
+    std::string keys, codes;
+  };
+  const auto drawn = [&](const Text& text, const char* file) {
+    merge(textIn(text.codes, {"<</Type/Font/Subtype/Type1" + text.keys + ">>", descriptor("")}));
+    EXPECT_EQ(static_cast<IPDF*>(pdf)->ReplaceFontExA(&font(), file, true), 0);
+    close();
+    const std::string pixels = pixelsOf(path);
+    rbpdfCreateNewPDFWfile(pdf, path.c_str());
+    return pixels;
+  };
+  const std::string sans = "/BaseFont/Helvetica/Encoding";
+  const Text plain = {sans + "/WinAnsiEncoding", "(A Bx)"};
+  const Text changed = {sans + "<</BaseEncoding/WinAnsiEncoding/Differences[0/A/B 97/x]>>", "<00200161>"};
+  const std::string symbol = "/BaseFont/Symbol";
+  const std::tuple<Text, Text, const char*> cases[] = {
+      {plain, changed, kLiberation},
+      {plain, changed, "/usr/share/fonts/opentype/urw-base35/NimbusSans-Regular.otf"},
+      {plain, changed, "/usr/share/fonts/type1/urw-base35/NimbusSans-Regular.t1"},
+      {plain, {sans + "/MacRomanEncoding", "(A\\rBx)"}, kLiberation},
+      {{symbol, "(ab)"},
+       {symbol + "/Encoding<</Differences[65/alpha/beta]>>", "(AB)"},
+       "/usr/share/fonts/type1/urw-base35/StandardSymbolsPS.t1"},
+  };
+  for (const auto& [one, other, file] : cases) {
+    const std::string pixels = drawn(one, file);
+    EXPECT_NE(pixels.find_first_not_of('\xFF', 20), pixels.npos) << "blank with " << file;
+    EXPECT_TRUE(drawn(other, file) == pixels) << other.keys << " with " << file;
+  }
 }
 
 TEST_F(ImportedFonts, TellTheirFamily) {

@@ -192,6 +192,7 @@ TEST(StandardFonts, KnowTheirWidths) {
   EXPECT_EQ(helvetica.GetTextWidth("\x81", {}), 350);
   EXPECT_EQ(helvetica.GetTextWidth("A\tB", {}), 667 * 2);  // control characters are left out
   EXPECT_EQ(CPDFStdFont(0, 12, fsRegular).GetCodePage(), cpSymbol);
+  EXPECT_EQ(CPDFStdFont(0, 4, fsRegular, cpSymbol).GetCodePage(), cpSymbol);  // so that it is found again
 }
 
 // The text keeps its codes and its widths when an embedded font takes over.
@@ -216,6 +217,19 @@ TEST(StandardFonts, CanBeReplacedByAnEmbeddedFont) {
       EXPECT_NE(fonts.find("yes"), fonts.npos) << fonts;
     }
   }
+}
+
+TEST(StandardFonts, OfFormsKeepTheirEncodingWhenTheyAreReplaced) {
+  const auto host = CPDFFontBase::Load(1, {.data = readFont(kLiberation)});
+  const auto shared = CPDFEncoding::PDFDoc();
+  CPDFStdFont helvetica(0, 4, fsRegular);
+  helvetica.InitEncoding(*shared);
+  FontPage page(helvetica);
+  page.write(std::u16string_view(u"5 € – •"));
+  helvetica.ReplaceWith(*host);
+  const std::string path = TestFile("form.pdf");
+  page.save(path);
+  EXPECT_EQ(OutputOf("pdftotext -raw '" + path + "' -"), "5 € – •\n\f");
 }
 
 TEST(StandIns, TakeTheWidthsOfTheOtherFont) {

@@ -91,8 +91,11 @@ void CContentWriter::applyTextState() {
   const auto apply = [this](std::optional<float>& known, float value, std::string_view operation) {
     if (differs(known, value)) writeOperator(textOperators(), kAllDecimals, operation, value);
   };
-  apply(emitted_.charSpacing, state_.spacing.character, "Tc\n");
-  apply(emitted_.wordSpacing, state_.spacing.word, "Tw\n");
+  // Spacing counts upwards, against the direction of a column.
+  const bool isVertical = state_.font->IsVertical();
+  const auto along = [&](float spacing) { return isVertical && spacing != 0 ? -spacing : spacing; };
+  apply(emitted_.charSpacing, along(state_.spacing.character), "Tc\n");
+  apply(emitted_.wordSpacing, along(state_.spacing.word), "Tw\n");
   apply(emitted_.textScaling, state_.spacing.scaling, "Tz\n");
   applyTextColors(mode, isBold);
   if (differs(emitted_.textDrawMode, mode)) textOperators().Printf("%d Tr\n", mode);
@@ -263,8 +266,14 @@ void CContentWriter::writeTextObject() {
   text_.WriteTo(out_);
   text_.Truncate(0);
   out_.Write(isTagged ? "ET\nEMC\n" : "ET\n");
-  // Ghostscript loses the font of a text that has clipped.
-  if (textMode_ >= kFirstClippingMode) emitted_.font = nullptr;
+  if (textMode_ < kFirstClippingMode) return;
+  // Ghostscript forgets what was set in a text object that has clipped, and it clips everything away when the
+  // next one begins in a clipping mode and leaves it.
+  out_.Write("0 Tr\n");
+  const CPDFExtGState* extGState = emitted_.extGState;  // set outside of text objects
+  ResetState();
+  emitted_.extGState = extGState;
+  emitted_.textDrawMode = 0;
 }
 
 void CContentWriter::drawDecorations() {

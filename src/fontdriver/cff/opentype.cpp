@@ -19,8 +19,10 @@ CTrueTypeBase::OutlineTraits COpenType::loadOutlines() {
 std::vector<uint8_t> COpenType::WriteFontProgram(std::u16string_view, std::string_view postScriptName,
                                                  bool keepCIDs) {
   const bool asCIDFont = cidMode_ || IsCIDKeyed();
-  if (!asCIDFont)
+  if (!asCIDFont) {
+    cff_->AddSubsetGlyph(0, 0);  // also where code 0 has a character
     for (const TGlyph& record : glyphManager_->records()) cff_->AddSubsetGlyph(record.glyph, record.code);
+  }
   return cff_->WriteCFFSubset(postScriptName, asCIDFont, keepCIDs);
 }
 

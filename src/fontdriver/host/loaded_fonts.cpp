@@ -7,9 +7,14 @@
 namespace DRV_FONT {
 namespace {
 
+bool isWide(int32_t codePage) {
+  return (codePage >= cpUnicode && codePage <= cpCJK_JOHAB_Uni) || codePage == cpGlyphIndexes;
+}
+
+// A CID-keyed program that was asked for an 8-bit code page stays with it: its bytes mean other characters.
 bool takesCodePage(const IFont& font, int32_t codePage) {
-  const bool isWide = (codePage >= cpUnicode && codePage <= cpCJK_JOHAB_Uni) || codePage == cpGlyphIndexes;
-  return isWide ? font.IsCIDKeyed() : font.GetCodePage() == codePage || font.IsSymbolic();
+  if (!isWide(codePage)) return font.GetCodePage() == codePage || font.IsSymbolic();
+  return font.IsCIDKeyed() && (isWide(font.GetCodePage()) || font.IsSymbolic());
 }
 
 constexpr uint32_t fsDemi = 600u << kWeightShift;

@@ -186,6 +186,7 @@ std::vector<TGlyph> CTrueType::buildGlyphData(GlyphSubset& subset) const {
     return hasSpace && glyf_.glyph(record.glyph).empty() && glyf_.glyph(0).empty() &&
            glyphManager_->GetGlyphWidth(record.glyph) == records[kSpace].width;
   };
+  subset.add(glyf_, glyphManager_->defaultGlyph());  // also where code 0 has a character
   for (size_t i = 0; i < records.size(); ++i) {
     TGlyph& record = records[i];
     if (i > kSpace && record.glyph == 0) continue;

@@ -83,7 +83,13 @@ int32_t CType1Program::CreateGlyphManager(std::unique_ptr<IGlyphManager>& manage
   return guarded([&] {
     if (encoding_.isOwn && encoding_.names.empty()) throw DEDIRO::CDrvException(kBadFontDictionary);
     setCodes(symbolicUse);
-    manager = std::make_unique<CType1CMAP>(*this);
+    auto codes = std::make_unique<CType1CMAP>(*this);
+    // An encoding may have a glyph twice: the fonts of TeX repeat those below 32 from 161 on.
+    for (size_t code = 1; symbolicUse && encoding_.isOwn && code < encoding_.names.size(); ++code) {
+      const auto glyph = glyphByName_.find(encoding_.names[code]);
+      if (glyph != glyphByName_.end()) codes->AddCode(static_cast<uint16_t>(code), glyph->second);
+    }
+    manager = std::move(codes);
   });
 }
 
@@ -176,6 +182,11 @@ CType1CMAP::CType1CMAP(CType1Program& program)
     if (glyphs[i].code != kNoCode) codes_.push_back({glyphs[i].code, glyph});
   }
   std::ranges::stable_sort(codes_, {}, &Code::code);
+}
+
+void CType1CMAP::AddCode(uint16_t code, uint16_t glyph) {
+  if (glyph == notdefGlyph_ || findGlyph(code)) return;
+  codes_.insert(std::ranges::lower_bound(codes_, code, {}, &Code::code), {code, glyph});
 }
 
 std::optional<uint16_t> CType1CMAP::findGlyph(uint32_t code) const {

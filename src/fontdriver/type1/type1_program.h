@@ -139,6 +139,8 @@ class CType1Program {
 class CType1CMAP final : public IGlyphManager {
  public:
   explicit CType1CMAP(CType1Program& program);
+  // A further code for a glyph, unless the code has one.
+  void AddCode(uint16_t code, uint16_t glyph);
 
   GlyphManagerType GetType() const override { return GlyphManagerType::kType1; }
   uint32_t GlyphToCode(uint16_t glyph) const override;

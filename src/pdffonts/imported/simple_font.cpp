@@ -24,6 +24,13 @@ EFontFileSubtype programSubtype(const TImportedFontRecord& record) {
   return hasProgram ? record.descriptor->fontFile->subtype : ffsNoSubtype;
 }
 
+// A Latin encoding that gives the codes below 32 no glyphs.
+bool beginsAtSpace(const TImportedFontRecord& record) {
+  const CPDFEncoding* encoding = record.encoding;
+  if (!encoding || encoding->base >= BaseEncoding::MacExpert || record.firstChar < ' ') return false;
+  return std::ranges::all_of(encoding->differences, [](const auto& run) { return run.firstCode >= ' '; });
+}
+
 std::string_view subtypeOf(EFontType type) {
   return type == ftTrueType ? "/TrueType" : type == ftMMType1 ? "/MMType1" : "/Type1";
 }
@@ -175,7 +182,9 @@ void CPDFAnsiFontBase::LoadFont() {
 void CPDFAnsiFontBase::ReplaceWith(CPDFFontBase& font) {
   if (font.IsCIDFont()) throw CDrvException(kIncompatibleMetrics);
   font.HideFromLookup();
-  font.ApplyPDFEncoding(record_.encoding, false, GetFlags() & kFontSymbolic);
+  font.ApplyPDFEncoding(record_.encoding,
+                        {.isSymbolic = (GetFlags() & kFontSymbolic) != 0,
+                         .hasControlCodes = record_.type != ftTrueType && beginsAtSpace(record_)});
   BuildWidthsEx();
   imposedWidths_.assign(GetWidths().begin(), GetWidths().end());
   font.ResetUsedGlyphs(imposedWidths_);
@@ -199,17 +208,6 @@ bool CPDFAnsiFontBase::AddCode(uint8_t code) {
   return true;
 }
 
-// Nobody has told which codes the text has: the replacement gets all that it can draw.
-void CPDFAnsiFontBase::useAllCodes() {
-  for (size_t code = 0; code < kCodes; ++code) {
-    try {
-      if (GetWidths()[code] != 0) AddCode(static_cast<uint8_t>(code));
-    } catch (const CDrvException& error) {
-      if (error.code() == kOutOfMemory) throw;
-    }
-  }
-}
-
 EFontFileSubtype CPDFTrueTypeAnsi::GetFontFileType() const {
   return programSubtype(record_) == ffsOpenType ? ffsOpenType : ffsNoSubtype;
 }
@@ -228,7 +226,7 @@ std::unique_ptr<SimpleProgram> CPDFOpenTypeAnsi::openProgram() const {
 
 uint32_t CPDFAnsiFontBase::AssignNumber(uint32_t next, bool defer, bool assign) {
   if (!replacement_ || !IsInUse()) return CBaseObject::AssignNumber(next, defer, assign);
-  if (!hasUsedCodes_) useAllCodes();
+  if (!std::exchange(hasUsedCodes_, true)) replacement_->GetAllCharWidths(imposedWidths_);
   return shareNumber(*replacement_, next, defer, assign);
 }
 

@@ -81,7 +81,6 @@ class CPDFAnsiFontBase : public CPDFImportedFont {
   bool dropsEncoding() const { return isSubset() && program_->MapsCodes(); }
   CPDFStreamObj* toUnicodeToWrite();
   void storeSubset();
-  void useAllCodes();
 
   float widthScale_;
   mutable std::optional<std::unique_ptr<DRV_FONT::ICMap>> toUnicode_;  // read by the first text
