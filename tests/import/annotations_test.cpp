@@ -108,6 +108,19 @@ TEST_F(ImportedAnnotations, ADamagedOneCostsOnlyItself) {
   EXPECT_EQ(show("pages/1/Annots/1/Name"), "/Mine");
 }
 
+TEST_F(ImportedAnnotations, CannotMultiplyAValueWithoutEnd) {
+  constexpr int kCount = 400;
+  Annotated file{.objects = {StreamOf(std::string(1 << 20, 'x'))}};
+  for (int i = 0; i < kCount; ++i) file.annots += "<</Subtype/Text/Rect[0 0 9 9]/RC 6 0 R>>";
+  file.annots += "<</Subtype/Stamp/Rect[0 0 9 9]>>";
+  merge(file);
+  EXPECT_TRUE(pdf.TakeErrors().starts_with("ImportPDFFile: Error reading file!"));
+  const int32_t count = rbpdfGetAnnotCount(pdf);
+  EXPECT_GT(count, kCount / 2);
+  EXPECT_LT(count, kCount);
+  EXPECT_EQ(rbpdfGetAnnotType(pdf, count - 1), atStamp);
+}
+
 TEST_F(ImportedAnnotations, LinksAndBookmarksLeadToThePagesOfTheirOwnImport) {
   merge(Annotated{
       "6 0 R",

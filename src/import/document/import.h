@@ -21,6 +21,7 @@
 #include "foundation/errors.h"
 #include "import/document/object_map.h"
 #include "import/document/pdf_file.h"
+#include "import/file/copy_limit.h"
 
 namespace Vidudi {
 
@@ -67,6 +68,7 @@ struct Import : PagePlacement {
   const CPDFFile& file;
   TImportFileRec& record;
   ObjectMap& map;
+  std::shared_ptr<CopyLimit> copyLimit = std::make_shared<CopyLimit>(file.Contents().size());
   uint32_t flags = 0;
   uint32_t flags2 = 0;
   CPDFPage* targetPage = nullptr;  // receives annotations and fields; null when there is no page for them
@@ -162,6 +164,19 @@ void reportFailure(Import& running, Reader&& read) {
 template <class Reader>
 void warnOfFailure(Import& running, Reader&& read) {
   if (const int32_t code = attempt(read); code < 0) running.Report(withType(E_WARNING, code));
+}
+
+// Runs readers that copy what several of their objects share, under the operation's CopyLimit. They may pass
+// over what they cannot read, so the caller is told here when the limit is reached.
+template <class Reader>
+void withCopyLimit(Import& running, Reader&& read) {
+  if (running.file.GetCopyLimit()) return read();
+  const bool wasExceeded = running.copyLimit->IsExceeded();
+  const auto lift = [](const CPDFFile* file) { file->SetCopyLimit(nullptr); };
+  const std::unique_ptr<const CPDFFile, decltype(lift)> limited(&running.file, lift);
+  limited->SetCopyLimit(running.copyLimit.get());
+  read();
+  if (!wasExceeded && running.copyLimit->IsExceeded()) running.Report(kReadFailed);
 }
 
 }  // namespace Vidudi

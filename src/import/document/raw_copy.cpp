@@ -11,6 +11,7 @@
 #include "document/state/navigation.h"
 #include "foundation/syntax/format.h"
 #include "import/document/destinations.h"
+#include "import/file/copy_limit.h"
 #include "import/file/streams.h"
 
 namespace Vidudi {
@@ -205,6 +206,8 @@ void copyRawValue(Import& importer, const Value& value, TImportRef& target) {
 }
 
 DataList readDataDict(Import& importer, const Dict& dict) {
+  dict.Self().ChargeCopy();
+  dict.Self().NoteCopy(dict.size() * CopyLimit::kItemSize);
   DataList items;
   const bool isStream = dict.IsStream();
   for (const auto& [key, value] : dict) {

@@ -188,7 +188,8 @@ void importCatalog(Import& importer) {
   importer.record.catalogImported = true;
   dropClashingStructure(importer);
   for (const Step& step : kSteps) {
-    const int32_t code = attempt([&] { step.run(importer); });
+    int32_t code = 0;
+    withCopyLimit(importer, [&] { code = attempt([&] { step.run(importer); }); });
     if (step.onFailure == OnFailure::Stop) throwIfFailed(code);
   }
   StructureState& structure = *importer.context.doc.structure;

@@ -17,6 +17,7 @@
 
 namespace Vidudi {
 
+class CopyLimit;
 class Decryption;
 
 struct Password {
@@ -62,6 +63,10 @@ class ObjectFile {
   // Null unless the file is encrypted.
   const Decryption* GetDecryption() const { return decryption_.get(); }
 
+  // Null while there is none. The limit stays its caller's.
+  CopyLimit* GetCopyLimit() const { return copyLimit_; }
+  void SetCopyLimit(CopyLimit* limit) const { copyLimit_ = limit; }
+
   void Note(Finding finding) const { findings_ |= finding; }
   uint32_t GetDocFlags() const { return findings_; }
 
@@ -87,6 +92,7 @@ class ObjectFile {
   mutable std::unordered_map<uint32_t, std::unique_ptr<TObjStream>> objStreams_;
   mutable uint32_t streamsBeingLoaded_ = 0;
   mutable uint32_t findings_ = 0;
+  mutable CopyLimit* copyLimit_ = nullptr;
 };
 
 // "N G obj" at p, behind white space and comments; `body` receives the start of the object's value.

@@ -220,7 +220,9 @@ Dict decodeParmsOf(const Dict& stream, EFilter filter) {
 }
 
 EncodedStream readEncodedStream(const Dict& stream, StreamKind kind) {
+  stream.Self().ChargeCopy();
   StreamData data(stream, kind);
+  stream.Self().NoteCopy(data.View().size());
   return {data.Release(), std::move(data.filters)};
 }
 
@@ -230,12 +232,14 @@ void undoFirstFilter(EncodedStream& stream) {
 }
 
 Bytes decodeStream(const Dict& stream, StreamKind kind) {
+  stream.Self().ChargeCopy();
   StreamData data(stream, kind);
   const size_t stored = data.View().size();
   for (const TFilterEntry& entry : data.filters) {
     refuseBomb(stored, data.View().size(), entry);
     data.Take(undoFilter(data.View(), entry));
   }
+  stream.Self().NoteCopy(data.View().size());
   return data.Release();
 }
 

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "foundation/syntax/scan.h"
+#include "import/file/copy_limit.h"
 #include "import/file/decryption.h"
 #include "import/file/object_file.h"
 
@@ -121,6 +122,14 @@ std::string_view Value::Source() const {
   return type_ == Type::Null ? "null" : textBetween(text_, skipValue(text_, holder_.end));
 }
 
+void Value::ChargeCopy() const {
+  if (text_ && holder_.file->GetCopyLimit()) holder_.file->GetCopyLimit()->Charge(text_);
+}
+
+void Value::NoteCopy(size_t size) const {
+  if (text_ && holder_.file->GetCopyLimit()) holder_.file->GetCopyLimit()->Note(text_, size);
+}
+
 std::optional<double> Value::Real() const {
   double number = 0;
   Cursor next = text_;
@@ -167,8 +176,10 @@ TPDFName Value::Name() const {
 
 std::string Value::String() const {
   if (!IsString()) return {};
+  ChargeCopy();
   TPDFString string = ParsePDFString(text_, holder_.end);
   std::string& bytes = string.value;
+  NoteCopy(bytes.size());
   if (string.isHex) {
     if (bytes.size() % 2 != 0) bytes += '0';
     if (HexToBin(bytes, bytes) < 0) return {};
@@ -279,10 +290,12 @@ bool Value::Get(std::vector<double>& target) const {
 
 Array::Array(const Value& value) : holder_(value.holder_) {
   if (!value.IsArray()) return;
+  value.ChargeCopy();
   const Cursor end = holder_.end;
   Cursor p = SkipSpaceAndComments(value.text_ + 1, end);
   for (; !endsObject(p, end) && *p != ']'; p = SkipSpaceAndComments(skipValue(p, end), end))
     items_.push_back(p);
+  value.NoteCopy(items_.size() * CopyLimit::kItemSize);
 }
 
 Value Array::operator[](size_t index) const {

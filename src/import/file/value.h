@@ -10,9 +10,9 @@
 //   for (const auto& [name, glyph] : font["/CharProcs"].AsDict()) ...
 //
 // What is absent, the keyword null and a reference to an object that the file does not have are all the null
-// value, which tests false. No getter throws. Keys and names are written with their "/". All three classes
-// point into their file and may be copied and kept as long as that lives. import/file/streams.h reads the
-// data of streams.
+// value, which tests false. No getter throws, except under a CopyLimit. Keys and names are written with their
+// "/". All three classes point into their file and may be copied and kept as long as that lives.
+// import/file/streams.h reads the data of streams.
 #pragma once
 
 #include <array>
@@ -134,6 +134,10 @@ class Value {
   // The text of the value as the file has it, its strings encrypted.
   std::string_view Source() const;
   const Holder& GetHolder() const { return holder_; }
+
+  // Before and after reading what may be large, for the file's CopyLimit.
+  void ChargeCopy() const;
+  void NoteCopy(size_t size) const;
 
  private:
   friend class Array;

@@ -312,12 +312,14 @@ CPDFAction* readAction(Import& importer, const Value& value) {
 void readAdditionalActions(Import& importer, const Value& value, EventsOf owner,
                            std::vector<TEventAction>& events) {
   const Dict dict = value.AsDict();
-  const auto& [first, keys] = kEvents[static_cast<size_t>(owner)];
-  for (size_t i = 0; i < keys.size(); ++i) {
-    // An action that is in the chain of the event already is refused, and needs no second place.
-    if (CPDFAction* action = readAction(importer, dict[keys[i]]))
-      SetListEntryByKey(events, first + static_cast<int32_t>(i), *action);
-  }
+  const EventKeys& known = kEvents[static_cast<size_t>(owner)];
+  withCopyLimit(importer, [&] {
+    for (size_t i = 0; i < known.keys.size(); ++i) {
+      // An action that is in the chain of the event already is refused, and needs no second place.
+      if (CPDFAction* action = readAction(importer, dict[known.keys[i]]))
+        SetListEntryByKey(events, known.first + static_cast<int32_t>(i), *action);
+    }
+  });
 }
 
 void ResolveActionTargets(Import& importer) {

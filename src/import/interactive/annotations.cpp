@@ -146,9 +146,11 @@ void importPageAnnots(Import& importer, const Value& annots) {
   if (!importer.Wants(ifAllAnnots | ifFormFields) || !annots.IsArray()) return;
   readAcroForm(importer);
   const Array list = annots.AsArray();
-  for (const Value& value : list) {
-    if (!attachKnown(importer, value)) reportFailure(importer, [&] { readAnnot(importer, value); });
-  }
+  withCopyLimit(importer, [&] {
+    for (const Value& value : list) {
+      if (!attachKnown(importer, value)) reportFailure(importer, [&] { readAnnot(importer, value); });
+    }
+  });
   for (const Value& value : list) linkReply(importer, value);
   importer.State<PageScales>().byPage[importer.targetPage] = {importer.scaleX, importer.scaleY};
 }

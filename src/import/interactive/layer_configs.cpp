@@ -154,10 +154,12 @@ void readOCProperties(Import& importer) {
   const Dict dict = importer.file.Catalog()["/OCProperties"].AsDict();
   if (!dict) return;
   OCProperties& properties = importer.context.doc.layers->properties;
-  readDefaultConfig(importer, dict, properties);
-  for (const Value& config : optionalArray(dict["/Configs"])) {
-    if (config) readOCConfig(importer, config, createIn<CPDFOCConfig>(properties.configs));
-  }
+  withCopyLimit(importer, [&] {
+    readDefaultConfig(importer, dict, properties);
+    for (const Value& config : optionalArray(dict["/Configs"])) {
+      if (config) readOCConfig(importer, config, createIn<CPDFOCConfig>(properties.configs));
+    }
+  });
 }
 
 }  // namespace Vidudi
