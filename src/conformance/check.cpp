@@ -137,8 +137,8 @@ void buildContents(Check& check) {
 }
 
 void removeUncheckedParts(const UsedResources& used) {
-  for (const ResourceKind kind : {ResourceKind::ExtGState, ResourceKind::Image, ResourceKind::Pattern,
-                                  ResourceKind::Shading, ResourceKind::Template}) {
+  for (const ResourceKind kind : {ResourceKind::ColorSpace, ResourceKind::ExtGState, ResourceKind::Image,
+                                  ResourceKind::Pattern, ResourceKind::Shading, ResourceKind::Template}) {
     used.RemoveUnused(kind);
   }
   for (CPDFPage* content : used.Contents()) {

@@ -1,61 +1,79 @@
 #include "conformance/used_resources.h"
 
+#include <algorithm>
+
 #include "interpreter/parser/content_parser.h"
+#include "objects/color/default_spaces.h"
 #include "pdffonts/imported/imported_font.h"
 
 namespace Vidudi {
+namespace {
+
+bool isDefaultSpace(const ResourceUse& use) {
+  return use.resource->GetResType() == DEDIRO::ResourceKind::ColorSpace &&
+         std::ranges::any_of(kDefaultSpaceNames, [&](auto name) { return use.MatchResourceNameStr(name); });
+}
+
+}  // namespace
 
 int32_t UsedResources::Read(CPDFPage& content) {
-  noteContent(content);
+  CPDFPage* holder = findResourcesInForce(content);
+  contents_.insert(&content);
+  open_ = {&used_[holder ? holder : &content]};
   return Run(content);
 }
 
-void UsedResources::noteContent(CPDFPage& content) {
-  used_.insert(&content);
-  contents_.insert(&content);
-}
-
 void UsedResources::RemoveUnused(DEDIRO::ResourceKind kind) const {
-  for (CPDFPage* content : contents_) {
+  for (const auto& [list, used] : used_) {
     size_t place = 0;
-    while (const ResourceUse* use = content->NextResource(place, kind)) {
-      if (!used_.contains(use->resource)) content->RemoveResource(*use->resource);
+    while (const ResourceUse* use = list->NextResource(place, kind)) {
+      if (!used.contains(use->resource) && !isDefaultSpace(*use)) list->RemoveResource(*use->resource);
     }
   }
 }
+
+void UsedResources::ColorSpaceChosen(Paint paint) { note(Color(paint).Space()); }
 
 int32_t UsedResources::SetFont(DRV_FONT::IFont& font, double size) {
   const EFontFileSubtype program = font.GetFontFileType();
   const bool isOpenType =
       dynamic_cast<CPDFImportedFont*>(&font) && (program == ffsOpenType || program == ffsOpenTypeC);
   if (isOpenType) return kOpenTypeProhibited;
-  used_.insert(&font);
+  note(&font);
   return ContentLimits::SetFont(font, size);
 }
 
 int32_t UsedResources::SetExtGState(const CPDFExtGState& state) {
-  used_.insert(&state);
+  note(&state);
   return ContentLimits::SetExtGState(state);
 }
 
 int32_t UsedResources::InsertImage(CPDFImage& image, ImageOrigin origin) {
-  if (origin == ImageOrigin::Resource) used_.insert(&image);
+  origin == ImageOrigin::Resource ? note(&image) : note(image.colorSpace);
   return 0;
 }
 
 int32_t UsedResources::DrawShading(CPDFShading& shading) {
-  used_.insert(&shading);
+  note(&shading);
   return 0;
 }
 
 int32_t UsedResources::ApplyPattern(CPDFPattern& pattern, Paint) {
-  used_.insert(&pattern);
+  note(&pattern);
   return 0;
 }
 
 int32_t UsedResources::BeginNested(const NestedContent& content) {
-  if (content.object) noteContent(*content.object);
-  return ContentLimits::BeginNested(content);
+  note(content.object);
+  if (content.object) contents_.insert(content.object);
+  const int32_t answer = ContentLimits::BeginNested(content);
+  if (answer == 0) open_.push_back(&used_[&content.resources]);
+  return answer;
+}
+
+int32_t UsedResources::EndNested(const NestedContent&, bool) {
+  open_.pop_back();
+  return 0;
 }
 
 }  // namespace Vidudi

@@ -9,7 +9,9 @@
 #pragma once
 
 #include <cstdint>
+#include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 #include "interpreter/standards/content_limits.h"
 #include "objects/page/page.h"
@@ -24,21 +26,25 @@ class UsedResources final : public ContentLimits {
   int32_t Read(CPDFPage& content);
   // From the lists of all that was read.
   void RemoveUnused(DEDIRO::ResourceKind kind) const;
-  const std::unordered_set<CPDFPage*>& Contents() const {
-    return contents_;
-  }  // with the forms and cells in them
+  // With the forms and cells in them.
+  const std::unordered_set<CPDFPage*>& Contents() const { return contents_; }
 
+  void ColorSpaceChosen(Paint paint) override;
   int32_t SetFont(DRV_FONT::IFont& font, double size) override;
   int32_t SetExtGState(const CPDFExtGState& state) override;
   int32_t InsertImage(CPDFImage& image, ImageOrigin origin) override;
   int32_t DrawShading(CPDFShading& shading) override;
   int32_t ApplyPattern(CPDFPattern& pattern, Paint paint) override;
   int32_t BeginNested(const NestedContent& content) override;
+  int32_t EndNested(const NestedContent& content, bool usedResources) override;
 
  private:
-  void noteContent(CPDFPage& content);
+  using Resources = std::unordered_set<const DEDIRO::CBaseResource*>;
 
-  std::unordered_set<const DEDIRO::CBaseResource*> used_;
+  void note(const DEDIRO::CBaseResource* resource) { open_.back()->insert(resource); }
+
+  std::unordered_map<PageResources*, Resources> used_;  // of each list, by the contents that have it
+  std::vector<Resources*> open_;                        // of the contents being read, the innermost last
   std::unordered_set<CPDFPage*> contents_;
 };
 

@@ -63,6 +63,13 @@ class Conformance : public Importing {
   int32_t check(int32_t type = ctPDFA_1b_2005, uint32_t options = coDefault) {
     return rbpdfCheckConformance(pdf, type, options, this, &onFontNotFound, nullptr);
   }
+  int32_t checkWithProfiles() {
+    const auto replace = [](const void* data, int32_t type, int32_t space) {
+      return rbpdfReplaceICCProfile(static_cast<IPDF*>(const_cast<void*>(data)), space,
+                                    (type == ictRGB ? kRGBProfile : kCMYKProfile).c_str());
+    };
+    return rbpdfCheckConformance(pdf, ctPDFA_1b_2005, coDefault, static_cast<IPDF*>(pdf), nullptr, replace);
+  }
   void startAgain() {
     rbpdfFreePDF(pdf);
     rbpdfCreateNewPDFWfile(pdf, path.c_str());
@@ -173,6 +180,7 @@ TEST_F(Conformance, RefusesWhatItMayNotDeleteAndLeavesNoDocument) {
   } cases[] = {
       {{"/A gs", "/ExtGState<</A<</ca .5>>>>"}, kHasTransparency},
       {{"1 0 0 rg 0 0 9 9 re f 0 0 0 1 k 0 0 9 9 re f"}, kMixedDeviceSpaces},
+      {{"0 0 m 50000.5 0 9 9 99 99 c S"}, kNumberExceedsLimits},
       {{"/A gs", "/ExtGState<</A<</TR/Identity>>>>"}, kHasTransferFunctions, 0},
       {{"/I Do", "/XObject<</I 5 0 R>>", {StreamOf("xx", image + "/BitsPerComponent 16")}},
        kColorDepthUnsupported},
@@ -266,15 +274,29 @@ TEST_F(Conformance, TheCallerGivesProfilesForNewVersionsAndDeviceColours) {
               "/ColorSpace<</C[/ICCBased 5 0 R]>>",
               {StreamOf(ReadFile(kRGBProfile).replace(8, 1, "\4"), "/N 3")}}
             .File());
-  const auto replace = [](const void* data, int32_t type, int32_t space) {
-    return rbpdfReplaceICCProfile(static_cast<IPDF*>(const_cast<void*>(data)), space,
-                                  (type == ictRGB ? kRGBProfile : kCMYKProfile).c_str());
-  };
-  EXPECT_EQ(rbpdfCheckConformance(pdf, ctPDFA_1b_2005, coDefault, static_cast<IPDF*>(pdf), nullptr, replace),
-            niGray);
+  EXPECT_EQ(checkWithProfiles(), niGray);
   close();
   EXPECT_NE(show("pages/1/Resources/ColorSpace").find("/DefaultRGB"), std::string::npos);
   EXPECT_NE(show("pages/1/Resources/ColorSpace").find("/DefaultCMYK"), std::string::npos);
+}
+
+TEST_F(Conformance, WhatIsChosenOrListedButNeverPaintedPassesPreflight) {
+  const std::string ink =
+      "[/Separation/Ink/DeviceCMYK<</FunctionType 2/Domain[0 1]/N 1/C0[0 0 0 0]/C1[0 1 1 0]>>]";
+  merge(Input{"1 0 0 rg 0 0 9 9 re f 0 0 0 1 K"}.File());
+  merge(Input{"0 0 9 9 re f", "/ColorSpace<</C" + ink + ">>"}.File());
+  const std::string both = "/XObject<</A 5 0 R/B 6 0 R>>";
+  merge(
+      Input{"/A Do/B Do", both, std::vector(2, formOf("0 0 9 9 re f", "/Resources<<" + both + ">>"))}.File());
+  EXPECT_EQ(checkWithProfiles(), niGray);
+  rbpdfAddRenderingIntent(pdf, kRGBProfile.c_str());
+  close();
+  EXPECT_TRUE(IsPDFA(path));
+}
+
+TEST_F(Conformance, AColourThatIsOnlyChosenAsksForNoIntent) {
+  merge(Input{"1 0 0 rg 0 0 9 9 re f 0 0 0 1 K"}.File());
+  EXPECT_EQ(check(), niRGB);
 }
 
 TEST_F(Conformance, AStandInKeepsTheStandardEncodingAndServesAnEmptyTextToo) {

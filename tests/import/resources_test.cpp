@@ -91,6 +91,21 @@ const Sample kSamples[] = {
      xobjectOf({StreamOf("0 0 150000 90000 re f",
                          "/Subtype/Form/BBox[0 0 200000 200000]/Matrix[.001 0 0 .001 0 0]")},
                "/X Do")},
+    {"FormThatItsPageShrinks",
+     xobjectOf({StreamOf("0 0 150000 90000 re f", "/Subtype/Form/BBox[0 0 200000 200000]")},
+               ".001 0 0 .001 0 0 cm/X Do")},
+    {"FormFarFromItsOrigin",
+     xobjectOf({StreamOf("50000 50000 150 150 re f",
+                         "/Subtype/Form/BBox[50000 50000 50100 50100]/Matrix[1 0 0 1 -50000 -50000]")},
+               "/X Do")},
+    {"PatternWithOneTinyFactor",
+     PageWith("<</Pattern<</P<</PatternType 2/Matrix[.0000149 0 0 2000 0 0]/Shading<</ShadingType 2"
+              "/ColorSpace/DeviceRGB/Coords[0 0 10000000 0]/Function" +
+                  kRamp + ">>>>>>>>",
+              "/Pattern cs/P scn" + kFill)},
+    {"DashesThatBeginAtAFraction",
+     PageWith("<</ExtGState<</G<</D[[.75 .5].5]/LW .25>>>>>>", "20 0 0 20 0 0 cm/G gs 1 1 8 8 re S")},
+    {"NameThatOccursTwice", spaceOf("/DeviceGray/C[/Separation/A/DeviceRGB" + kRamp + "]", ".3")},
     {"ImageWithSoftMask",
      xobjectOf({image("abcxyz", "/ColorSpace/DeviceRGB/BitsPerComponent 8/Decode[1 0 0 1 0 1]/SMask 6 0 R"),
                 image("\x40\xF0", "/ColorSpace/DeviceGray/BitsPerComponent 8")})},
@@ -153,6 +168,47 @@ TEST_F(ImportedPage, TakesManyFormsThatShareItsResources) {
   EXPECT_EQ(merge(file), 1);
   EXPECT_TRUE(rbpdfCloseFile(pdf));
   expectLooksLike(file);
+}
+
+// Two pages with one long list. The second draws /X7, which has the given keys.
+std::string pagesSharingAList(const std::string& keysOfForm) {
+  constexpr int kForms = 300;
+  const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Resources 5 0 R/Contents ";
+  std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>",
+                                      "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>",
+                                      page + "6 0 R>>",
+                                      page + "[7 0 R]>>",
+                                      "",
+                                      StreamOf("/X1 Do"),
+                                      StreamOf("/X#37 Do")};
+  std::string entries;
+  for (int i = 0; i < kForms; ++i) {
+    objects.push_back(i == 7 ? form("/X9 Do", keysOfForm) : form("0 0 50 50 re f", "/Resources 5 0 R"));
+    entries += "/X" + std::to_string(i) + " " + std::to_string(objects.size()) + " 0 R";
+  }
+  objects[4] = "<</XObject<<" + entries + ">>>>";
+  return SmallPdf(objects);
+}
+
+TEST_F(ImportedPage, TakesOfALongSharedListWhatItNames) {
+  EXPECT_EQ(merge(pagesSharingAList("/Resources 5 0 R")), 2);
+  EXPECT_EQ(merge(pagesSharingAList("")), 4);
+  EXPECT_TRUE(rbpdfCloseFile(pdf));
+  EXPECT_EQ(std::ranges::count(show("pages/2/Resources/XObject"), '/'), 1);
+  EXPECT_NE(show("pages/2/Resources/XObject/X7/Resources/XObject/X9"), "null");
+  EXPECT_NE(show("pages/4/Resources/XObject/X9"), "null") << "a form without resources has those of its page";
+}
+
+TEST_F(ImportedPage, CutsBackAHugeBoxThatNothingFills) {
+  merge(xobjectOf({StreamOf("0 0 9.123456 9 re f", "/Subtype/Form/BBox[-99999 0 50000 100]")}));
+  close();
+  EXPECT_EQ(show("pages/1/Resources/XObject/X/BBox"), "[-32768032767100]");
+}
+
+TEST_F(ImportedPage, BlendsNormallyInAnUnknownMode) {
+  merge(stateOf("/BM[/Unknown]"));
+  close();
+  EXPECT_EQ(show("pages/1/Resources/ExtGState/G/BM"), "/Normal");
 }
 
 TEST_F(ImportedPage, NeverGetsAFormWhoseResourcesFailed) {

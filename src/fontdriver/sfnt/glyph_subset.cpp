@@ -1,5 +1,7 @@
 #include "fontdriver/sfnt/glyph_subset.h"
 
+#include <unordered_set>
+
 #include "fontdriver/sfnt/sfnt_tables.h"
 
 namespace DRV_FONT {
@@ -72,27 +74,41 @@ uint16_t GlyphSubset::add(const GlyfTable& source, uint16_t glyph) {
   // Composites whose components are still to be looked at, the innermost last: a font may nest them as deep
   // as it likes. Each glyph is copied once, so the walk ends.
   struct OpenComposite {
+    uint16_t glyph;
     size_t start;      // of the copy
-    size_t component;  // the next one, counted from the start
+    size_t component;  // the next one, counted from the start; 0 behind the last
     size_t length;
   };
   std::vector<OpenComposite> open;
+  std::unordered_set<uint16_t> openGlyphs;
   const auto copyAndOpen = [&](uint16_t added) {
     const size_t start = outlines_.size();
     copy(source, added);
-    if (isComposite(source.glyph(added))) open.push_back({start, kFirstComponent, outlines_.size() - start});
+    if (!isComposite(source.glyph(added))) return;
+    open.push_back({added, start, kFirstComponent, outlines_.size() - start});
+    openGlyphs.insert(added);
   };
 
   const auto index = static_cast<uint16_t>(glyphs_.size());
   copyAndOpen(glyph);
   while (!open.empty()) {
     OpenComposite& composite = open.back();
+    if (composite.component == 0) {
+      openGlyphs.erase(composite.glyph);
+      open.pop_back();
+      continue;
+    }
     const size_t start = composite.start;
     const ByteReader record(std::span(outlines_.data()).subspan(start, composite.length), kBadTrueType);
     const GlyphComponent component = readComponent(record, composite.component);
     const uint16_t part = record.u16(component.glyphIndexAt);
     composite.component = component.next;
-    if (component.next == 0) open.pop_back();
+    // A glyph that contains itself gets no contours: no reader draws it, and some would never stop trying.
+    if (openGlyphs.contains(part)) {
+      for (size_t at = 0; at + 2 <= composite.length; at += 2) outlines_.setU16(start + at, 0);
+      composite.component = 0;
+      continue;
+    }
     if (!find(part)) copyAndOpen(part);
     outlines_.setU16(start + component.glyphIndexAt, *find(part));
   }

@@ -121,7 +121,7 @@ bool hasNameOf(const CPDFPage& canvas, const Dict& resources) {
 }
 
 void readContent(Import& importer, const Value& resources, const Value& contents, CPDFPage& canvas) {
-  readResources(importer, resources, canvas);
+  readResources(importer, resources, contents, canvas);
   if (!importer.Wants(ifEnumFonts)) copyPageContents(importer, contents, canvas.content);
 }
 
@@ -130,7 +130,7 @@ void readContent(Import& importer, const Value& resources, const Value& contents
 void addContent(Import& importer, const Value& resources, const Value& contents, CPDFPage& canvas) {
   CContentWriter* writer =
       &canvas == importer.context.doc.currPage ? importer.context.doc.contentWriter : nullptr;
-  if (writer && hasNameOf(canvas, resources.AsDict())) {
+  if (writer && canvas.HasResources() && hasNameOf(canvas, resources.AsDict())) {
     CPDFPage& form = newTemplate(importer.context, canvas.mediaBox);
     readContent(importer, resources, contents, form);
     return writer->PlaceTemplateOnPage({}, form);

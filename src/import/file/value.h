@@ -134,6 +134,8 @@ class Value {
   // The text of the value as the file has it, its strings encrypted.
   std::string_view Source() const;
   const Holder& GetHolder() const { return holder_; }
+  // The same for all Values of one place in the file, and for no others.
+  const void* Identity() const { return text_; }
 
   // Before and after reading what may be large, for the file's CopyLimit.
   void ChargeCopy() const;
@@ -204,6 +206,7 @@ class Dict {
   size_t size() const { return entries_.size(); }
   bool empty() const { return entries_.empty(); }
   Entry At(size_t index) const;
+  std::string_view KeyAt(size_t index) const { return entries_[index].key; }
 
   using Iterator = ItemIterator<Dict, &Dict::At>;
   Iterator begin() const { return {this, 0}; }

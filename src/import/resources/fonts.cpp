@@ -162,7 +162,7 @@ void readType3Resources(Import& importer, const Value& value, IFont& font) {
   auto& type3 = static_cast<CPDFType3&>(font);
   const Value resources = value["/Resources"];
   type3.hasResources = static_cast<bool>(resources);
-  readResources(importer, resources, type3);
+  readResources(importer, resources, {}, type3);
 }
 
 // Type 0 fonts.

@@ -129,6 +129,8 @@ void addBlendMode(const Value& name, ExtGStateValues& state) {
 void readBlendMode(const Value& value, ExtGStateValues& state) {
   addBlendMode(value, state);
   for (const Value& name : value.AsArray()) addBlendMode(name, state);
+  if (state.blendModes.empty())
+    state.blendModes = {bmNormal};  // what readers take for modes they do not know
 }
 
 void readDashPattern(const Value& value, ExtGStateValues& state) {

@@ -84,7 +84,7 @@ CPDFPattern* readPattern(Import& importer, const Value& value) {
   pattern.index = addTo(importer.context.doc.resources->patterns, std::move(made));
   slot.Enter(pattern);
   forgetOnFailure<CPDFPattern>(importer, value);
-  if (type == kTiling) readResources(importer, dict["/Resources"], pattern);
+  if (type == kTiling) readResources(importer, dict["/Resources"], value, pattern);
   return slot.Keep(pattern);
 }
 

@@ -2,6 +2,8 @@
 
 #include <deque>
 #include <string_view>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "import/interactive/layers.h"
@@ -10,6 +12,7 @@
 #include "import/resources/graphics_states.h"
 #include "import/resources/patterns.h"
 #include "import/resources/required.h"
+#include "import/resources/resource_list.h"
 #include "import/resources/xobjects.h"
 
 namespace Vidudi {
@@ -18,6 +21,7 @@ namespace {
 using DEDIRO::CBaseResource;
 
 constexpr size_t kLongestName = 127;  // that PDF/A allows
+constexpr size_t kLongList = 200;
 
 struct ResourceKindRow {
   std::string_view key;
@@ -39,15 +43,29 @@ constexpr ResourceKindRow kResourceKinds[] = {
     {"/XObject", readXObject},
 };
 
-// The dictionaries that wait to be read, and the entries of the map that count on them.
-struct PendingResources {
-  struct Job {
-    Value resources;
-    PageResources* target;
-  };
+// Many writers list the pictures and forms of all pages in one dictionary. A copy of it for each page would
+// grow with the square of their number: the first content gets the whole list, the others what they name.
+struct SharedResources {
+  std::unordered_map<const void*, ResourceList> longLists;  // that have been read whole
+  std::unordered_map<const void*, Dict> dictionaries;       // with such a list
+  bool areInherited = false;  // a form or Type 3 font has no resources, and may name any of its page
+};
 
+struct Job {
+  Value resources;
+  Value contents;
+  PageResources* target;
+};
+struct SharedListJob : Job {
+  const ResourceKindRow* kind;
+  const ResourceList* list;
+};
+
+// What waits to be read, and the entries of the map that count on it.
+struct PendingResources {
   bool isBusy = false;
   std::deque<Job> jobs;
+  std::deque<SharedListJob> sharedLists;
   std::vector<ObjectMap::Entry*> dependents;
 };
 
@@ -63,6 +81,7 @@ class Batch {
     }
     pending_.dependents.clear();
     pending_.jobs.clear();
+    pending_.sharedLists.clear();
     pending_.isBusy = false;
   }
 
@@ -77,9 +96,9 @@ bool isTarget(CBaseResource& resource, const PageResources& target) {
          &static_cast<CPDFPage&>(resource) == &target;
 }
 
-void readKind(Import& importer, const ResourceKindRow& kind, const Value& entries, PageResources& target) {
-  if (kind.key != "/Properties") requireObject(entries);
-  for (const auto& [name, value] : entries.AsDict()) {
+void readEntries(Import& importer, const ResourceKindRow& kind, const std::vector<Dict::Entry>& entries,
+                 PageResources& target) {
+  for (const auto& [name, value] : entries) {
     if (name.size() > kLongestName) importer.file.Note(kFoundLongName);
     if (!value && !value.IsMissingObject()) continue;
     CBaseResource* resource = kind.read(importer, value);
@@ -89,21 +108,57 @@ void readKind(Import& importer, const ResourceKindRow& kind, const Value& entrie
   }
 }
 
-void readDictionary(Import& importer, const PendingResources::Job& job) {
+// True for a long list.
+bool readList(Import& importer, const ResourceKindRow& kind, const Value& entries, const Job& job) {
+  if (kind.key != "/Properties") requireObject(entries);
+  if (!entries.IsDict()) return false;
+  auto& longLists = importer.State<SharedResources>().longLists;
+  if (const auto known = longLists.find(entries.Identity()); known != longLists.end()) {
+    importer.State<PendingResources>().sharedLists.push_back({job, &kind, &known->second});
+    return true;
+  }
+  ResourceList list(entries);
+  readEntries(importer, kind, list.All(), *job.target);
+  if (list.size() <= kLongList) return false;
+  longLists.emplace(entries.Identity(), std::move(list));
+  return true;
+}
+
+void readDictionary(Import& importer, const Job& job) {
   requireObject(job.resources);
-  const Dict resources = job.resources.AsDict();
-  for (const ResourceKindRow& kind : kResourceKinds)
-    readKind(importer, kind, resources[kind.key], *job.target);
+  auto& dictionaries = importer.State<SharedResources>().dictionaries;
+  const auto known = dictionaries.find(job.resources.Identity());
+  const Dict resources = known != dictionaries.end() ? known->second : job.resources.AsDict();
+  for (const ResourceKindRow& kind : kResourceKinds) {
+    if (readList(importer, kind, resources[kind.key], job))
+      dictionaries.try_emplace(job.resources.Identity(), resources);
+  }
+}
+
+void readSharedList(Import& importer, const SharedListJob& job) {
+  const bool needsAll = !job.contents || importer.State<SharedResources>().areInherited;
+  readEntries(importer, *job.kind, needsAll ? job.list->All() : job.list->NeededBy(job.contents),
+              *job.target);
 }
 
 }  // namespace
 
-void readResources(Import& importer, const Value& resources, PageResources& target) {
+void readResources(Import& importer, const Value& resources, const Value& contents, PageResources& target) {
   PendingResources& pending = importer.State<PendingResources>();
-  pending.jobs.push_back({resources, &target});
+  if (pending.isBusy && !resources) importer.State<SharedResources>().areInherited = true;
+  pending.jobs.push_back({resources, contents, &target});
   if (pending.isBusy) return;
   Batch batch(pending);
-  for (; !pending.jobs.empty(); pending.jobs.pop_front()) readDictionary(importer, pending.jobs.front());
+  // The shared lists come last, when it is known whether some content inherits them.
+  while (!pending.jobs.empty() || !pending.sharedLists.empty()) {
+    if (!pending.jobs.empty()) {
+      readDictionary(importer, pending.jobs.front());
+      pending.jobs.pop_front();
+    } else {
+      readSharedList(importer, pending.sharedLists.front());
+      pending.sharedLists.pop_front();
+    }
+  }
   batch.Keep();
 }
 

@@ -1,6 +1,6 @@
 // The resources of imported content: what a page, form, pattern or Type 3 font refers to by name.
 //
-//   readResources(importer, page["/Resources"], target);
+//   readResources(importer, page["/Resources"], page["/Contents"], target);
 //
 // Like all readers these throw CDrvException (import/document/import.h). What they make belongs to the
 // document, and an indirect object of the input is made once. Resources have no names of their own: each
@@ -16,7 +16,10 @@ namespace Vidudi {
 // Reads the dictionary into the target, and then the resources of all that it lists. Called while another
 // dictionary is being read, it only notes the work: files list all their forms in one dictionary that each of
 // them has as its own, and no depth would be enough for that.
-void readResources(Import& importer, const Value& resources, PageResources& target);
+//
+// Of a long list that other contents share, the target gets only what the streams of `contents` name; all of
+// it when that value is null.
+void readResources(Import& importer, const Value& resources, const Value& contents, PageResources& target);
 
 // For the readers of objects that lead to such content. If the work that is still to be done fails, the map
 // forgets the entry, so that nobody gets an object whose resources are missing.

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <span>
 #include <utility>
 
 #include "content/canvas.h"
+#include "foundation/syntax/scan.h"
 #include "import/document/shared_streams.h"
 #include "import/interactive/layers.h"
 #include "import/resources/color_spaces.h"
@@ -22,12 +24,31 @@ struct PostScriptRole {};
 
 // Forms.
 
-// Old readers know no larger numbers. A form that its matrix makes smaller may well fill such a box.
-Box limitedBox(Box box, const DEDIRO::Matrix& matrix) {
-  constexpr double kLimit = 32767;
-  const bool isTooLarge = std::ranges::any_of(box, [](double value) { return std::abs(value) > kLimit; });
-  if (!isTooLarge || matrix.scale() < 1) return box;
-  for (double& value : box) value = std::clamp(value, -kLimit - 1, kLimit);
+constexpr double kLargestCoordinate = 32767;  // that old readers know
+
+bool hasFiveDigitNumber(const DEDIRO::Bytes& content) {
+  int32_t digits = 0;
+  bool isFraction = false;
+  for (const uint8_t c : std::span(content.data(), content.size())) {
+    if (!DEDIRO::IsDigit(c)) {
+      digits = 0;
+      isFraction = c == '.';
+    } else if (!isFraction && ++digits == 5) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// A huge box mostly stands for "no limit", and is cut back to what old readers know. But a form in small
+// units, or far from its origin, really draws out there. PDF/A refuses the numbers of such a content anyway.
+Box limitedBox(const Import& importer, const Dict& form, Box box, const DEDIRO::Bytes& content) {
+  if (std::ranges::all_of(box, [](double value) { return std::abs(value) <= kLargestCoordinate; }))
+    return box;
+  const bool isShrunk = form["/Matrix"].Matrix().value_or(DEDIRO::Matrix()).scale() < 1;
+  const bool mayReachFar = hasFiveDigitNumber(content) || !form["/Resources"]["/XObject"].AsDict().empty();
+  if (isShrunk || (mayReachFar && !importer.Wants(ifPrepareForPDFA))) return box;
+  for (double& value : box) value = std::clamp(value, -kLargestCoordinate - 1, kLargestCoordinate);
   return box;
 }
 
@@ -114,12 +135,13 @@ CPDFPage* readFormXObject(Import& importer, const Value& value) {
   const Dict dict = value.AsDict();
   const auto box = dict["/BBox"].Rect();
   if (!box) return nullptr;
-  const DEDIRO::Matrix matrix = dict["/Matrix"].Matrix().value_or(DEDIRO::Matrix());
   auto* group = readTransparencyGroup(importer, dict["/Group"]);
   auto* layer = readOptionalContent(importer, dict["/OC"]);
 
-  CPDFPage& form = createTemplate(importer, limitedBox(*box, matrix), contentOf(importer, dict));
-  form.matrix = matrix;
+  DEDIRO::Bytes content = contentOf(importer, dict);
+  const Box limited = limitedBox(importer, dict, *box, content);
+  CPDFPage& form = createTemplate(importer, limited, std::move(content));
+  dict["/Matrix"].Get(form.matrix);
   form.transparencyGroup = group;
   form.optionalContent = layer;
   form.metadata = readMetadata(importer, dict["/Metadata"]);
@@ -131,7 +153,7 @@ CPDFPage* readFormXObject(Import& importer, const Value& value) {
   forgetOnFailure<FormRole>(importer, value);
   const Value resources = dict["/Resources"];
   if (!resources) form.SetNoResources();
-  readResources(importer, resources, form);
+  readResources(importer, resources, value, form);
   form.SetInUse();
   return slot.Keep(form);
 }

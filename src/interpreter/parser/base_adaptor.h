@@ -85,6 +85,7 @@ class CBaseAdaptor {
 
   // Colours.
   PaintColor& Color(Paint paint) { return paint == Paint::Fill ? state_.fill : state_.stroke; }
+  virtual void ColorSpaceChosen(Paint paint) {}  // it is in effect already
   virtual int32_t SetColor(Paint paint, const ColorOperands& color);
   virtual int32_t ApplyPattern(CPDFPattern& shadingPattern, Paint paint) { return 0; }
 

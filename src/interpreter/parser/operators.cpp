@@ -255,16 +255,19 @@ int32_t CContentParser::setColorSpace(Paint paint) {
   const NamedSpace* named = std::ranges::find(kNamedSpaces, name, &NamedSpace::name);
   if (named != std::end(kNamedSpaces)) {
     adaptor_.Color(paint).SetSpaceKind(named->kind);
+    adaptor_.ColorSpaceChosen(paint);
     return operandCount_ > 0 ? setColor(paint) : 0;
   }
   auto* space = dynamic_cast<IPDFColorSpace*>(findResource({ResourceKind::ColorSpace}, name));
   if (!space) return kResourceNotFound;
   adaptor_.Color(paint).SetSpace(*space);
+  adaptor_.ColorSpaceChosen(paint);
   return 0;
 }
 
 int32_t CContentParser::setDeviceColor(Paint paint, int32_t kind) {
   adaptor_.Color(paint).SetSpaceKind(kind);
+  adaptor_.ColorSpaceChosen(paint);
   return adaptor_.SetColor(paint, {operands(), ByteRange{operandStart_, tokens_.Offset()}, &stream_});
 }
 

@@ -18,12 +18,13 @@ constexpr uint32_t kUsageOfDevice[] = {cuDeviceRGB, cuDeviceCMYK, cuGray};
 
 struct DefaultSpace {
   uint32_t usage;
+  uint32_t indirectUsage;  // of the same colours behind another space
   std::string_view name;
   int32_t kind;
 };
 constexpr DefaultSpace kDefaultSpaces[] = {
-    {cuDeviceCMYK, "/DefaultCMYK", esDeviceCMYK},
-    {cuDeviceRGB, "/DefaultRGB", esDeviceRGB},
+    {cuDeviceCMYK, cuCMYKSpace, "/DefaultCMYK", esDeviceCMYK},
+    {cuDeviceRGB, cuRGBSpace, "/DefaultRGB", esDeviceRGB},
 };
 
 bool isDeviceKind(int32_t kind) { return kind >= esDeviceRGB && kind <= esDeviceGray; }
@@ -50,6 +51,14 @@ uint32_t usageOf(const PaintColor& color) {
   if (!color.Space()) return kUsageOfDevice[color.Kind()];
   const auto* pattern = dynamic_cast<const CPatternColorSpace*>(color.Space());
   return usageOf(pattern ? *pattern->GetPatternBase() : *color.Space());
+}
+
+// Of a colour that may never be painted with, and so is not judged.
+uint32_t usageOfChoice(const PaintColor& color) {
+  const IPDFColorSpace* space = color.Space();
+  while (space && space->GetKind() > esICCBased && space->GetBase()) space = space->GetBase();
+  const int32_t kind = space ? space->GetKind() : color.Kind();
+  return isDeviceKind(kind) ? kUsageOfDevice[kind] : 0;
 }
 
 bool isTransparent(const CPDFExtGState& state) {
@@ -87,9 +96,13 @@ class CBuildPDFA : public ContentLimits {
   uint32_t ColorUsage() const { return usage_; }
 
   // Takes the flag of each device space out of `usage` that has a default space in `resources` afterwards.
+  // Validators also object to a colour that is only chosen: it gets a default space if one is to be had,
+  // unless the output intent will cover it.
   int32_t AddDefaultSpaces(PageResources& resources, uint32_t& usage) {
+    const uint32_t chosen = std::exchange(chosen_, 0);
     for (const DefaultSpace& wanted : kDefaultSpaces) {
-      if (!(usage & wanted.usage)) continue;
+      const bool isUncovered = (chosen & wanted.usage) && !(usage & wanted.indirectUsage);
+      if (!(usage & wanted.usage) && !isUncovered) continue;
       if (!resources.FindResourceByName(DEDIRO::ResourceKind::ColorSpace, wanted.name)) {
         if (declined_ & wanted.usage) continue;
         IPDFColorSpace* space = nullptr;
@@ -108,6 +121,17 @@ class CBuildPDFA : public ContentLimits {
     return 0;
   }
 
+  int32_t BezierTo1(double x1, double y1, double x3, double y3) override {
+    return checkNumbers({x1, y1, x3, y3});
+  }
+  int32_t BezierTo2(double x2, double y2, double x3, double y3) override {
+    return checkNumbers({x2, y2, x3, y3});
+  }
+  int32_t BezierTo3(double x1, double y1, double x2, double y2, double x3, double y3) override {
+    return checkNumbers({x1, y1, x2, y2, x3, y3});
+  }
+
+  void ColorSpaceChosen(Paint paint) override { chosen_ |= usageOfChoice(Color(paint)); }
   int32_t ClosePath(int32_t fillMode) override { return noteColors(sidesOfPath(fillMode)); }
   int32_t ClipPath(bool, int32_t fillMode) override { return ClosePath(fillMode); }
 
@@ -154,7 +178,7 @@ class CBuildPDFA : public ContentLimits {
   // Each content needs the default spaces for its own colours in its own resources.
   int32_t BeginNested(const NestedContent& content) override {
     if (const int32_t answer = ContentLimits::BeginNested(content); answer != 0) return answer;
-    outerUsage_.push_back(std::exchange(usage_, 0));
+    outer_.push_back({std::exchange(usage_, 0), std::exchange(chosen_, 0)});
     return 0;
   }
 
@@ -162,8 +186,9 @@ class CBuildPDFA : public ContentLimits {
     // An empty list of its own is where readers look; but filling it would hide what the content inherits.
     const bool hasOwnList = content.object && !content.object->HasNoResources() && !usedResources;
     const int32_t code = AddDefaultSpaces(hasOwnList ? *content.object : content.resources, usage_);
-    usage_ |= outerUsage_.back();
-    outerUsage_.pop_back();
+    usage_ |= outer_.back().usage;
+    chosen_ = outer_.back().chosen;
+    outer_.pop_back();
     return code;
   }
 
@@ -174,11 +199,17 @@ class CBuildPDFA : public ContentLimits {
     return 0;
   }
 
+  struct OuterColors {
+    uint32_t usage;
+    uint32_t chosen;
+  };
+
   Context& context_;
   const DefaultSpaceSource& defaults_;
   uint32_t usage_ = 0;
+  uint32_t chosen_ = 0;    // by the innermost content
   uint32_t declined_ = 0;  // the caller has no profile for these, and is not asked for each form again
-  std::vector<uint32_t> outerUsage_;
+  std::vector<OuterColors> outer_;
 };
 
 int32_t buildPage(CBuildPDFA& adaptor, CPDFPage& page, TConformanceStats& stats, const PageStep& step) {

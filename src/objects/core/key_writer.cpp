@@ -1,5 +1,6 @@
 #include "objects/core/key_writer.h"
 
+#include <cmath>
 #include <utility>
 
 #include "foundation/syntax/format.h"
@@ -7,6 +8,19 @@
 namespace Vidudi {
 
 using DEDIRO::CStream;
+
+namespace {
+
+constexpr int kUsualDecimals = 5;
+
+// Of a very small number the usual decimals would leave little or nothing. What is smaller still is the
+// noise of a calculation.
+int decimalsFor(double value, int usual) {
+  const double size = std::abs(value);
+  return usual == kUsualDecimals && size > 5e-7 && size < 1e-3 ? kExactDecimals : usual;
+}
+
+}  // namespace
 
 CStream& KeyWriter::out() {
   if (parent_) parent_->out();
@@ -21,7 +35,9 @@ CStream& KeyWriter::Raw(std::string_view key) {
 }
 
 void KeyWriter::Int(std::string_view key, int64_t value) { Raw(key).Printf(" %ld", value); }
-void KeyWriter::Real(std::string_view key, double value) { Raw(key).Printf(" %f", value); }
+void KeyWriter::Real(std::string_view key, double value) {
+  Raw(key).Printf(decimalsFor(value, kUsualDecimals) == kUsualDecimals ? " %f" : " %.9f", value);
+}
 void KeyWriter::Bool(std::string_view key, bool value) { Raw(key).Write(value ? " true" : " false"); }
 
 void KeyWriter::Name(std::string_view key, std::string_view name) {
@@ -61,8 +77,9 @@ void KeyWriter::numbers(std::string_view key, std::span<const T> values, int dec
   for (T value : values) {
     char text[40];
     text[0] = std::exchange(separator, ' ');
-    const int32_t length = std::is_integral_v<T> ? DEDIRO::IntToStr(text + 1, static_cast<int64_t>(value))
-                                                 : DEDIRO::RealToStr(text + 1, value, decimals);
+    const int32_t length = std::is_integral_v<T>
+                               ? DEDIRO::IntToStr(text + 1, static_cast<int64_t>(value))
+                               : DEDIRO::RealToStr(text + 1, value, decimalsFor(value, decimals));
     stream.Write(text, 1 + length);
   }
   stream.Write("]");

@@ -99,7 +99,7 @@ int32_t CPDFExtGState::WriteObject(ObjectWriter& writer) {
     DEDIRO::CStream& out = keys.Raw("/D");
     out.Write("[[");
     for (float length : dash->lengths) out.Printf("%f ", length);
-    out.Printf("]%d]", dash->phase);
+    out.Printf("]%f]", dash->phase);
   }
   writePositive(keys, "/FL", flatness);
   if (font.font) keys.Raw("/Font").Printf("[%u 0 R %f]", font.font->GetNumber(), font.size);

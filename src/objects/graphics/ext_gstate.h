@@ -15,7 +15,7 @@ namespace Vidudi {
 
 struct TGStateDash {
   std::vector<float> lengths;  // none: a solid line
-  int32_t phase = 0;
+  float phase = 0;
   bool operator==(const TGStateDash&) const = default;
 };
 
