@@ -1,4 +1,6 @@
 // The flat functions that take a font in place of an instance.
+#include <algorithm>
+
 #include "api/rbpdf.h"
 #include "content/fonts/describe.h"
 #include "document/context.h"
@@ -24,7 +26,8 @@ int32_t rbpdfTranslateRawCode(const void* font, const char* codes, uint32_t leng
                               float wordSpacing, float textScale) {
   constexpr size_t kRoom = 32;
   const LiveFont live = FindLiveFont(font);
-  if (!live.font || !codes || !width || !text || !textLength || !decoded) return 0;
+  if (!live.font) return DEDIRO::kInvalidHandle;
+  if (!codes || !width || !text || !textLength || !decoded) return DEDIRO::kNullPointer;
   std::u16string characters;
   const int32_t taken = codeOf([&] {
     const DRV_FONT::TextSpacing spacing = {charSpacing, wordSpacing, textScale};
@@ -33,7 +36,7 @@ int32_t rbpdfTranslateRawCode(const void* font, const char* codes, uint32_t leng
   if (taken < 0) return taken;
   *textLength = static_cast<uint32_t>(characters.copy(text, kRoom));
   *decoded = !characters.empty();
-  return taken;
+  return std::max(taken, 1);  // a caller's loop always moves on
 }
 
 int32_t rbpdfTranslateString(const void* font, const char* codes, uint32_t length, char16_t* text,

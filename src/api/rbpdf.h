@@ -44,9 +44,9 @@ int32_t rbpdfInsertMetafileFromHandle(IPDF* pdf, intptr_t metafile, double x, do
 // On fonts by their address, as EnumDocFonts gives it. Where no font of a document lives, they answer 0.
 int32_t rbpdfGetFont(const void* font, TPDFFont* record);
 double rbpdfGetSpaceWidth(const void* font, double fontSize);
-// Codes as they stand in the strings of a PDF. The first decodes one of them: it returns the bytes that the
-// code takes; `text` has room for 32 units, and `decoded` is 0 when the font does not know the character. The
-// second returns the length of the whole text, of which as much as fits is stored.
+// Codes as they stand in the strings of a PDF. The first decodes one: it returns the bytes that the code
+// takes, never 0, or a negative code; `text` has room for 32 units, and `decoded` is 0 for an unknown
+// character. The second returns the length of the whole text, of which as much as fits is stored.
 int32_t rbpdfTranslateRawCode(const void* font, const char* codes, uint32_t length, double* width,
                               char16_t* text, uint32_t* textLength, uint32_t* decoded, float charSpacing,
                               float wordSpacing, float textScale);

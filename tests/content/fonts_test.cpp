@@ -168,8 +168,17 @@ TEST_F(Fonts, AreKnownByTheirAddressWhileTheyLive) {
   char16_t text[2];
   EXPECT_EQ(rbpdfTranslateString(address, "ABCA", 4, text, 2), 4);
   EXPECT_EQ(text[1], u'B');
+  const auto bytesOfFirstCode = [&](uint32_t length) {
+    char16_t units[32];
+    uint32_t count = 0, isDecoded = 0;
+    double width = 0;
+    return rbpdfTranslateRawCode(address, "AB", length, &width, units, &count, &isDecoded, 0, 0, 100);
+  };
+  EXPECT_EQ(bytesOfFirstCode(2), 1);
+  EXPECT_EQ(bytesOfFirstCode(0), 1);
 
   rbpdfFreePDF(pdf);
+  EXPECT_LT(bytesOfFirstCode(2), 0) << "with 0, a loop over the codes would never end";
   EXPECT_FALSE(rbpdfGetFont(address, &font));
   EXPECT_EQ(rbpdfGetSpaceWidth(address, 10), 0);
   EXPECT_FALSE(rbpdfGetFont(&font, &font));

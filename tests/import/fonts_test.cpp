@@ -129,6 +129,16 @@ const Embedded kEmbedded[] = {
                       toUnicode("<0000><FFFF>", "<0001><0002><0041>")});
      },
      {0, 1, 0, 2}},
+    {"GlyphForCIDZero",
+     [] {
+       return textIn("<00000001>",
+                     {compositeFont("/Encoding/Identity-H/ToUnicode 9 0 R",
+                                    "/Subtype/CIDFontType2/CIDToGIDMap 8 0 R/W[0[700 600]]" + kIdentity),
+                      descriptor("/FontFile2 7 0 R"), StreamOf(ReadFile(kLiberation)),
+                      StreamOf("003A0025>", "/Filter/ASCIIHexDecode"),
+                      toUnicode("<0000><FFFF>", "<0000><0001><0041>")});
+     },
+     {0, 0, 0, 1}},
     {"CIDFontType0",
      [] {
        return textIn(

@@ -332,6 +332,18 @@ Words blitted(const Words& bitmap, int64_t operation, const Words& size = {2, 2}
          size + bitmap;
 }
 
+TEST(Metafile, AnEntangledClipCostsThePictureAndNotTheDocument) {
+  Words star;
+  for (int64_t i = 0; i < 3000; ++i) star.insert(star.end(), {i * i * 7919 % 30011, i % 2 * 30000});
+  Metafile picture;
+  picture.Add(kIntersectClip, {0, 0, 50, 50}).Add(kBeginPath).Points(kPolygon, star).Add(kEndPath);
+  Sheet sheet;
+  EXPECT_FALSE(sheet.Insert(picture.Add(kClipPath, {kRgnAnd})));
+  EXPECT_NE(sheet.pdf.TakeErrors().find("Out of memory!"), std::string::npos);
+  EXPECT_TRUE(sheet.Insert(Metafile()));
+  sheet.Close();
+}
+
 TEST(Metafile, PlacesBitmapsAndPaintsRegions) {
   Metafile onBlue;
   paintAll(onBlue, kBlue);

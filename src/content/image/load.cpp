@@ -7,6 +7,7 @@
 #include "images/pixels/resample.h"
 #include "images/pixels/samples.h"
 #include "objects/color/icc_header.h"
+#include "objects/color/sample_ranges.h"
 #include "objects/image/image.h"
 
 namespace Vidudi {
@@ -32,10 +33,6 @@ size_t componentsOf(const TImageBuffer& image) {
 
 int32_t deviceKind(size_t components) {
   return components == 3 ? esDeviceRGB : components == 4 ? esDeviceCMYK : esDeviceGray;
-}
-
-bool holdsLab(const IPDFColorSpace& space) {
-  return space.GetKind() == esLab || (space.GetKind() == esICCBased && space.GetDeviceType() == esLab);
 }
 
 CLabColorSpace::Range rangeOf(IDecoder& decoder) {

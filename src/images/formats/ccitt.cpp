@@ -260,6 +260,13 @@ class FaxDecoder {
   bool finished_ = false;
 };
 
+// The filter can pack samples of any depth: its columns are then the bits of a row, not its pixels.
+bool carriesDeepSamples(const TDecodeData& record, uint64_t columns) {
+  const auto width = static_cast<uint64_t>(record.width);
+  if (record.bitsPerPixel <= 1 || columns <= width) return false;
+  return (columns + 7) / 8 == (width * static_cast<uint64_t>(record.bitsPerPixel) + 7) / 8;
+}
+
 }  // namespace
 
 TFaxImage DecodeCCITTFax(std::span<const uint8_t> data, uint32_t width, uint32_t rows,
@@ -287,10 +294,12 @@ TFaxImage DecodeCCITTFax(std::span<const uint8_t> data, uint32_t width, uint32_t
 int64_t DecodeCCITTFilter(TDecodeData& record, const TDecodeParms* parms) {
   if (record.width <= 0 || record.height <= 0) return kImageReadError;
   try {
-    const auto width = static_cast<uint32_t>(record.width), height = static_cast<uint32_t>(record.height);
+    const bool isDeep = parms && carriesDeepSamples(record, parms->columns);
+    const uint32_t width = isDeep ? parms->columns : static_cast<uint32_t>(record.width);
+    const auto height = static_cast<uint32_t>(record.height);
     TFaxImage image = DecodeCCITTFax(record.data, width, height, parms ? *parms : TDecodeParms());
     record.TakeData(std::move(image.pixels));
-    record.bitsPerPixel = 1;
+    if (!isDeep) record.bitsPerPixel = 1;
     record.stride = static_cast<int64_t>(rowBytes(width, 1));
     if (parms && parms->blackIs1) record.minIsWhite = record.minIsWhite == 0;
     return static_cast<int64_t>(image.consumed);

@@ -287,7 +287,7 @@ class CContentParser::InlineImageReader {
     TDecodeData record;
     record.data = tokens_.Rest();
     if (first[0].filter == dfCCITTFaxDecode) {
-      record.bitsPerPixel = 1;
+      record.bitsPerPixel = static_cast<int32_t>(bitsPerPixel());
       record.width = width_;
       record.height = height_;
     }

@@ -31,8 +31,8 @@ void AddContour(TPolygon& polygon, std::span<const TVertex> contour);
 TBounds PolygonBounds(const TPolygon& polygon);
 
 // A difference is the subject without the clip polygon. Contours with a vertex that is not finite, or far
-// beyond any page, are left out. Throws CDrvException(kOutOfMemory) for polygons so entangled that the work
-// would be out of all proportion to their size.
+// beyond any page, are left out. Throws kOutOfMemory, as a file error, for polygons so entangled that the
+// work would be out of all proportion to their size.
 TPolygon ClipPolygons(TPolygonOp operation, const TPolygon& subject, const TPolygon& clip);
 
 }  // namespace Vidudi

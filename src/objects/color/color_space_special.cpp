@@ -6,6 +6,8 @@
 #include "objects/color/color_space_cie.h"
 #include "objects/core/key_writer.h"
 
+#include "objects/color/sample_ranges.h"
+
 namespace Vidudi {
 
 using namespace DEDIRO;
@@ -58,7 +60,11 @@ size_t CIndexedColorSpace::Convert(const uint8_t* in, ColorTarget to, uint8_t* o
   const size_t width = base.GetNumComponents();
   if (width == 0 || table.size() < width) return base.Convert(kNoColor, to, out);
   const size_t last = std::min(table.size() / width - 1, static_cast<size_t>(std::max(hival, 0)));
-  return base.Convert(&table[std::min<size_t>(in[0], last) * width], to, out);
+  const uint8_t* entry = &table[std::min<size_t>(in[0], last) * width];
+  if (!holdsLab(base) || width != 3) return base.Convert(entry, to, out);
+  const std::vector<SampleRange> ranges = sampleRanges(base);
+  const uint8_t lab[] = {ranges[0].ByteOf(entry[0]), ranges[1].ByteOf(entry[1]), ranges[2].ByteOf(entry[2])};
+  return base.Convert(lab, to, out);
 }
 
 size_t CIndexedColorSpace::ConvertF(const float* in, ColorTarget to, uint8_t* out) const {

@@ -2,10 +2,12 @@
 #include "public/records/images.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstring>
 #include <numeric>
 #include <unordered_set>
+#include <utility>
 
 #include "images/decoder_filters.h"
 #include "images/formats/ccitt.h"
@@ -13,6 +15,7 @@
 #include "images/pixels/samples.h"
 #include "objects/color/color_space_rows.h"
 #include "objects/color/color_space_special.h"
+#include "objects/color/sample_ranges.h"
 #include "objects/image/image.h"
 
 namespace Vidudi {
@@ -60,13 +63,31 @@ std::vector<uint8_t> colorsOf(const CIndexedColorSpace& space) {
   return colors;
 }
 
-// /Decode [1 0 1 0 ...]
-bool isReversed(const std::vector<float>& decode) {
-  if (decode.empty()) return false;
-  for (size_t i = 0; i < decode.size(); ++i) {
-    if (decode[i] != (i % 2 == 0 ? 1 : 0)) return false;
+// The table in the order of the samples, where /Decode gives them other indexes. That of one bit is told by
+// MinIsWhite.
+std::vector<uint8_t> decodedColors(std::vector<uint8_t> colors, size_t entrySize,
+                                   const std::vector<float>& decode, uint32_t bits) {
+  if (decode.size() != 2 || bits < 2 || bits > 8) return colors;
+  const uint32_t most = (1u << bits) - 1;
+  if (decode[0] == 0 && decode[1] == static_cast<float>(most)) return colors;
+  const SampleRange indexes = {decode[0], decode[1]};
+  const size_t last = colors.size() / entrySize - 1;
+  std::vector<uint8_t> table;
+  for (uint32_t sample = 0; sample <= most; ++sample) {
+    const size_t index = std::min<size_t>(indexes.ByteOf(static_cast<uint8_t>(sample * 255 / most)), last);
+    const auto entry = std::span(colors).subspan(index * entrySize, entrySize);
+    table.insert(table.end(), entry.begin(), entry.end());
   }
-  return true;
+  return table;
+}
+
+// Whether the samples are no colours of a device as they stand.
+bool needsConversion(const IPDFColorSpace& space) {
+  return holdsLab(space) || (!space.IsDeviceBased() && space.GetKind() != esICCBased);
+}
+
+void complement(Bytes& data) {
+  for (uint8_t& byte : data) byte = static_cast<uint8_t>(~byte);
 }
 
 // The samples of a stream on their way to pixels.
@@ -97,8 +118,12 @@ struct Samples {
     data = UnpackSamples(data, width * components, height, bits);
     bits = 8;
   }
-  void complement() {
-    for (uint8_t& byte : data) byte = static_cast<uint8_t>(~byte);
+  void scale(std::span<const SampleRange> ranges) {
+    for (size_t component = 0; component < components; ++component) {
+      std::array<uint8_t, 256> table;
+      for (size_t i = 0; i < table.size(); ++i) table[i] = ranges[component].ByteOf(static_cast<uint8_t>(i));
+      for (size_t at = component; at < data.size(); at += components) data[at] = table[data[at]];
+    }
   }
   void convert(const IPDFColorSpace& space, ColorTarget target) {
     const ColorRows rows(space, target);
@@ -144,8 +169,8 @@ void CPDFImage::FillImageInfo(TPDFImage& info, uint32_t flags) {
     describePicture(info);
   }
   if (const auto* indexed = dynamic_cast<const CIndexedColorSpace*>(colorSpace)) {
-    infoColors_ = colorsOf(*indexed);
     info.ColorSpace = kindOf(indexed->GetDeviceComponents());
+    infoColors_ = decodedColors(colorsOf(*indexed), componentsOf(info.ColorSpace), decode, info.BitsPerPixel);
   }
   info.ColorMask = infoColorKey_.empty() ? nullptr : infoColorKey_.data();
   info.ScanLineLength = (uint64_t{info.BitsPerPixel} * info.Width + 7) / 8;
@@ -218,13 +243,17 @@ void CPDFImage::decodeFor(TPDFImage& info, uint32_t flags) {
 void CPDFImage::decodePixels(TPDFImage& info, TDecodeData& record, uint32_t flags) {
   Samples samples(record, info.NumComponents);
   const bool isIndexed = !infoColors_.empty();
-  const bool isConverted = colorSpace && !isIndexed && !colorSpace->IsDeviceBased() &&
-                           colorSpace->GetKind() != esICCBased &&
-                           samples.components == colorSpace->GetNumComponents();
-  const bool isBitmap = samples.bits == 1 && samples.components == 1 && !isIndexed && !isConverted;
-  if (samples.bits == 16 || (samples.bits < 8 && (samples.components > 1 || isConverted))) samples.unpack();
-  const bool isReversedPhoto = !isIndexed && record.bitsPerPixel > 1 && isReversed(decode);
-  if (!isBitmap && (record.minIsWhite || invertedInks_ || isReversedPhoto)) samples.complement();
+  const bool hasSpace = colorSpace && !isIndexed && samples.components == colorSpace->GetNumComponents();
+  std::vector<SampleRange> ranges = hasSpace ? sampleRanges(*colorSpace, decode) : std::vector<SampleRange>();
+  if (hasSpace && info.MinIsWhite) std::swap(ranges[0].first, ranges[0].last);  // told already
+  const bool isScaled = std::ranges::any_of(ranges, [](SampleRange range) { return range != SampleRange(); });
+  const bool isConverted = hasSpace && needsConversion(*colorSpace);
+  const bool needsBytes = samples.components > 1 || isScaled || isConverted;
+  const bool isBitmap = samples.bits == 1 && !isIndexed && !needsBytes;
+
+  if (samples.bits == 16 || (samples.bits < 8 && needsBytes)) samples.unpack();
+  if (!isBitmap && (record.minIsWhite || invertedInks_)) complement(samples.data);
+  if (isScaled) samples.scale(ranges);
   if (isConverted) {
     const Conversion* conversion = conversionOf(flags);
     samples.convert(*colorSpace, conversion ? conversion->target : ColorTarget::Device);
@@ -287,16 +316,15 @@ void CPDFImage::RecodeToFlate() {
   loadData();
   TDecodeData record;
   record.data = encoded.Contents();
-  record.bitsPerPixel = 1;
-  record.colorKind = esDeviceGray;
+  record.bitsPerPixel =
+      buffer.bitsPerPixel * static_cast<int32_t>(colorSpace ? colorSpace->GetNumComponents() : 1);
   record.width = static_cast<int32_t>(buffer.width);
   record.height = static_cast<int32_t>(buffer.height);
   const int64_t result = DecodeFilters(record, 0, filters, false, kDecoders);
   if (result < 0) throw CDrvException(static_cast<int32_t>(result));
   if (record.stopFilter != dfNone) throw CDrvException(kUnknownError);
-  Samples samples(record, 1);
-  if (record.minIsWhite) samples.complement();
-  encoded.AttachBuffer(std::move(samples.data));
+  if (record.minIsWhite) complement(record.ownedData);
+  encoded.AttachBuffer(std::move(record.ownedData));
   if (const int64_t size = encoded.Compress(1, true); size < 0)
     throw CDrvException(static_cast<int32_t>(size));
   filters = {{dfFlateDecode}};

@@ -81,9 +81,11 @@ uint16_t CPDFCIDFontBase::glyphOf(uint16_t cid, char32_t character) const {
 bool CPDFCIDFontBase::AddCID(uint16_t cid, char32_t character) {
   if (!program_) return true;
   hasUsedCIDs_ = true;
-  if (places_.contains(cid)) return true;
+  // CID 0 starts with the default glyph, but the map of a TrueType program can give it any other.
+  const bool isOpenZero = cid == 0 && places_[0] == 0 && !isReplaced_ && program_->IsTrueType();
+  if (places_.contains(cid) && !isOpenZero) return true;
   const uint16_t glyph = glyphOf(cid, character);
-  if (glyph == 0) return false;
+  if (glyph == 0) return cid == 0;
   const uint16_t place = program_->Add(cid, glyph, GetWidth(cid));
   places_[cid] = place;
   return true;

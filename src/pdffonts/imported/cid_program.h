@@ -22,8 +22,8 @@ class CIDProgram {
   virtual uint16_t GlyphOfNumber(uint16_t number) const = 0;
   virtual uint16_t GlyphOfCharacter(char32_t character) const = 0;
 
-  // Takes the glyph in, as wide as given, and returns its place in the stored program. Each CID comes once,
-  // and CID 0 with glyph 0 first.
+  // Takes the glyph in, as wide as given, and returns its place in the stored program. CID 0 with glyph 0
+  // comes first; only a TrueType program is given a CID twice.
   virtual uint16_t Add(uint16_t cid, uint16_t glyph, float width) = 0;
   virtual void Store(CPDFFontFile& file, std::string_view fontName) = 0;
 };
