@@ -82,6 +82,9 @@ TEST_F(ScriptReading, AnImageIsWrittenToAFileDuringItsEvent) {
                         EXPECT_EQ(kept.get("Width"), Value(4));
                         EXPECT_EQ(kept.get("ResolutionX"), Value(4.0));
                         EXPECT_EQ(kept.call("BufferString").bytes().substr(0, 1), "a");
+                        // Others may look at the image in between.
+                        pdf.call("ComputeBBox", 0xFF);
+                        parse({{"InsertImage", [](Arguments&) {}}});
                         pdf.call("CreateImage", Value(), host.constant("VaveraZuri", "kifmPNG"));
                         pdf.call("AddImage", 0, 0, kept);
                         pdf.call("CloseImage");

@@ -6,6 +6,7 @@
 
 #include "images/pixels/content_box.h"
 #include "interpreter/analysis/analysis.h"
+#include "interpreter/analysis/descriptions.h"
 #include "interpreter/parser/content_parser.h"
 #include "interpreter/prepare.h"
 #include "interpreter/text/text_decoder.h"
@@ -211,10 +212,10 @@ class CComputeBBox : public CBaseAdaptor {
 
   // The part of the unit square that is not white.
   static TBounds findPicture(CPDFImage& image) {
-    TPDFImage info;
-    image.FillImageInfo(info, pfDecomprAllImages);
-    const TImageBuffer pixels = std::exchange(image.GetDecoded(), {});
-    const auto box = pixels.hasPixels() ? ProbeContentBox(pixels, info.ColorSpace) : std::nullopt;
+    const ImageDescription description(image, pfDecomprAllImages);
+    const TImageBuffer& pixels = image.GetDecoded();
+    const auto box =
+        pixels.hasPixels() ? ProbeContentBox(pixels, description.record.ColorSpace) : std::nullopt;
     if (!box) return kUnitSquare;
     if (box->empty()) return {};
     const double width = pixels.width, height = pixels.height;

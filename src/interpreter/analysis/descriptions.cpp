@@ -74,10 +74,12 @@ TPDFExtGState2 describeExtGState(const CPDFExtGState& state) {
   };
 }
 
-ImageDescription::ImageDescription(CPDFImage& image, uint32_t flags) : image_(image) {
+ImageDescription::ImageDescription(CPDFImage& image, uint32_t flags) : outer_(image) {
   image.FillImageInfo(record, flags);
   keep(record.JBIG2Globals, record.JBIG2GlobalsSize);
   keep(record.Metadata, record.MetadataSize);
+  const size_t entrySize = record.ColorSpace == esDeviceRGB ? 3 : record.ColorSpace == esDeviceCMYK ? 4 : 1;
+  keep(record.ColorTable, record.ColorCount * entrySize);
   DEDIRO::TImageBuffer& decoded = image.GetDecoded();
   if (!decoded.hasPixels()) {
     keep(record.Buffer, record.BufSize);
@@ -89,8 +91,6 @@ ImageDescription::ImageDescription(CPDFImage& image, uint32_t flags) : image_(im
   record.Buffer = pixels.data();
   record.BufSize = pixels.size();
 }
-
-ImageDescription::~ImageDescription() { image_.GetDecoded().Free(); }
 
 void ImageDescription::keep(const uint8_t*& bytes, size_t size) {
   if (bytes) bytes = kept_.emplace_back(std::span(bytes, size)).data();

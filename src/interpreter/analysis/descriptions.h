@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "fontdriver/font.h"
@@ -29,14 +30,24 @@ class ImageDescription {
   ImageDescription(CPDFImage& image, uint32_t flags);
   ImageDescription(const ImageDescription&) = delete;
   ImageDescription& operator=(const ImageDescription&) = delete;
-  ~ImageDescription();
 
   TPDFImage record;
 
  private:
+  // A callback may have the same image described again. Afterwards the image has the first pixels back.
+  class OuterPixels {
+   public:
+    explicit OuterPixels(CPDFImage& image) : image_(image), pixels_(std::exchange(image.GetDecoded(), {})) {}
+    ~OuterPixels() { image_.GetDecoded() = std::move(pixels_); }
+
+   private:
+    CPDFImage& image_;
+    DEDIRO::TImageBuffer pixels_;
+  };
+
   void keep(const uint8_t*& bytes, size_t size);
 
-  CPDFImage& image_;
+  OuterPixels outer_;
   std::vector<DEDIRO::Bytes> kept_;
 };
 

@@ -252,10 +252,9 @@ void Sweep::endStretch(const Bundle& bundle, TVertex at) {
   boundary_.push_back(bundle.side > 0 ? Segment{bundle.since, at} : Segment{at, bundle.since});
 }
 
-// The drawing is at fault, so the document goes on.
 void Sweep::spend(int64_t steps) {
   stepsLeft_ -= steps;
-  if (stepsLeft_ < 0) throw DEDIRO::CDrvException(DEDIRO::withType(E_FILE_ERROR, DEDIRO::kOutOfMemory));
+  if (stepsLeft_ < 0) throw DEDIRO::CDrvException(kTooEntangled);
 }
 
 bool isStraight(TVertex a, TVertex b, TVertex c) {

@@ -10,6 +10,7 @@
 #include <span>
 #include <vector>
 
+#include "foundation/errors.h"
 #include "foundation/math/matrix.h"
 #include "metafile/geometry/bounds.h"
 
@@ -27,12 +28,15 @@ struct TPolygon {
 
 enum TPolygonOp : int32_t { poDifference, poIntersection, poXor, poUnion };
 
+// Not fatal: the drawing is at fault, and the document goes on.
+constexpr int32_t kTooEntangled = withType(E_VALUE_ERROR, kOutOfMemory);
+
 void AddContour(TPolygon& polygon, std::span<const TVertex> contour);
 TBounds PolygonBounds(const TPolygon& polygon);
 
 // A difference is the subject without the clip polygon. Contours with a vertex that is not finite, or far
-// beyond any page, are left out. Throws kOutOfMemory, as a file error, for polygons so entangled that the
-// work would be out of all proportion to their size.
+// beyond any page, are left out. Throws kTooEntangled where the work would be out of all proportion to the
+// size of the polygons.
 TPolygon ClipPolygons(TPolygonOp operation, const TPolygon& subject, const TPolygon& clip);
 
 }  // namespace Vidudi

@@ -12,6 +12,7 @@
 #include "foundation/errors.h"
 #include "foundation/math/matrix.h"
 #include "metafile/geometry/bounds.h"
+#include "metafile/geometry/polygon_clipper.h"
 
 namespace Vidudi::emf {
 
@@ -20,13 +21,14 @@ using DEDIRO::Point;
 
 constexpr int32_t kDamagedRecord = DEDIRO::kShortBuffer;
 
-// Does a step whose failure leaves the rest of the picture worth drawing. Only fatal errors get through.
+// Does a step whose failure leaves the rest of the picture worth drawing. Fatal errors get through, and a
+// clip that cannot be made: without it, the rest would show what is meant to be hidden.
 template <class Step>
 void Attempt(Step step) {
   try {
     step();
   } catch (const DEDIRO::CDrvException& error) {
-    if (DEDIRO::isFatal(error.code())) throw;
+    if (DEDIRO::isFatal(error.code()) || error.code() == kTooEntangled) throw;
   }
 }
 
