@@ -1,5 +1,6 @@
 // Pages and catalogues of inputs, as they come into a document.
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "import/importing.h"
@@ -133,6 +134,78 @@ TEST_F(Importing, LetsAStampStandWhereItIsPut) {
   }
 }
 
+TEST_F(Importing, ShowsAPageAsItWasWhateverWasDrawnBefore) {
+  open(twoPages());
+  rbpdfSetImportFlags(pdf, ifImportAsPage);
+  rbpdfAppend(pdf);
+  rbpdfSetOrientationEx(pdf, 90);
+  rbpdfSetFillColor(pdf, 0xFF);
+  rbpdfSetCharacterSpacing(pdf, 30);
+  rbpdfSetFontA(pdf, "Courier", fsNone, 10, false, cp1252);
+  rbpdfWriteTextA(pdf, 0, 0, "x", 1);
+  rbpdfImportPageEx(pdf, 1, 1, 1);
+  rbpdfEndPage(pdf);
+  close();
+  EXPECT_EQ(show("pages/1/MediaBox"), "[00200100]");
+  EXPECT_HAS(TextOf(path), "One");
+  EXPECT_HAS(says("mutool draw -q -F stext -o -"), R"(color="#000000"c="O")");
+}
+
+TEST_F(Importing, GivesEachCopyOfAPageItsRotationAndItsAnnotationsInPlace) {
+  open(twoPages({}, {"<<>>", "<</Subtype/Square/Rect[120 120 160 160]>>"}, {}, "/Annots[8 0 R]"));
+  const std::pair<uint32_t, double> copies[] = {
+      {ifNoContent, 1}, {ifImportAll, 1}, {ifImportAll, 0.5}, {ifContentOnly, 1}};
+  for (const auto& [flags, scale] : copies) {
+    rbpdfSetImportFlags(pdf, flags);
+    rbpdfAppend(pdf);
+    rbpdfImportPageEx(pdf, 2, scale, scale);
+    rbpdfEndPage(pdf);
+  }
+  close();
+  EXPECT_EQ(says("pdftotext", "-"), "TwoTwoTwo");
+  EXPECT_EQ(show("pages/2/Annots/1/Rect pages/3/Annots/1/Rect"), "[120120160160][60608080]");
+  EXPECT_EQ(show("pages/4/Rotate"), "90");
+}
+
+TEST_F(Importing, ShowsAPageWithoutAnAreaThroughItsTemplate) {
+  open(twoPages({}, {}, "/MediaBox[0 0 0 0]"));
+  rbpdfImportPDFFile(pdf, 1, 1, 1);
+  close();
+  EXPECT_EQ(show("pages/1/MediaBox"), "[00612792]");
+}
+
+TEST_F(Importing, PlacesNoTemplateInsideItself) {
+  open(twoPages());
+  rbpdfSetImportFlags(pdf, ifImportAsPage);
+  const int32_t inner = rbpdfBeginTemplate(pdf, 9, 9);
+  rbpdfEndTemplate(pdf);
+  rbpdfBeginTemplate(pdf, 9, 9);
+  rbpdfPlaceTemplate(pdf, inner, 0, 0, 9, 9);
+  EXPECT_EQ(rbpdfImportPageEx(pdf, 1, 1, 1), 0);
+  rbpdfEndTemplate(pdf);
+  rbpdfEditTemplate2(pdf, inner);
+  EXPECT_LT(rbpdfImportPageEx(pdf, 1, 1, 1), 0);
+}
+
+TEST_F(Importing, DoesNotBringBackInformationThatAnUpdateRemoved) {
+  std::string file = twoPages({}, {"<</Author(Secret)>>"});
+  file += "xref\n7 1\n0000000000 00001 f \ntrailer<</Size 8/Root 1 0 R/Prev " +
+          std::to_string(file.find("xref")) + ">>\nstartxref\n" + std::to_string(file.size()) + "\n%%EOF\n";
+  EXPECT_EQ(open(file), 0);
+  EXPECT_EQ(rbpdfGetInDocInfoCount(pdf), 0);
+}
+
+TEST_F(Importing, DoesNotUnpackOneStreamWithoutEnd) {
+  std::string runs;  // 128 spaces each
+  for (int i = 0; i < 8192; ++i) runs += "\x81 ";
+  std::string contents = "/Contents[";
+  for (int i = 0; i < 4000; ++i) contents += "8 0 R ";
+  open(twoPages({}, {"<<>>", StreamOf(runs, "/Filter/RL")}, contents + "]"));
+  EXPECT_LT(rbpdfImportPage(pdf, 1), 0);
+  EXPECT_EQ(pdf.TakeErrors(), "ImportPage: Error decompressing stream!\n");
+  EXPECT_GE(rbpdfImportPage(pdf, 2), 0);
+}
+
 TEST_F(Importing, RefusesWhatItCannotDo) {
   open(twoPages());
   rbpdfImportPage(pdf, 0);
@@ -167,8 +240,10 @@ TEST_F(Importing, ReportsWhatAPageLosesAndGoesOn) {
   EXPECT_EQ(pdf.TakeErrors(),
             "ImportPDFFile: Error decompressing stream!\nImportPDFFile: Error reading page: Media box not "
             "found!\n");
+  EXPECT_EQ(merge(twoPages({}, {}, "/Contents 7")), 6);
+  EXPECT_EQ(pdf.TakeErrors(), "ImportPDFFile: Invalid object reference!\n");
   close();
-  EXPECT_EQ(says("pdftotext", "-"), "OneTwo");
+  EXPECT_EQ(says("pdftotext", "-"), "OneTwoTwo");
 }
 
 TEST_F(Importing, CopiesRawObjectsOnceAndMovesTheirPages) {
@@ -188,7 +263,7 @@ TEST_F(Importing, CopiesRawObjectsOnceAndMovesTheirPages) {
 
 const std::string kBook = twoPages(
     "/Outlines 8 0 R/Lang(de)/PageMode/UseOutlines/PageLayout/TwoPageRight/ViewerPreferences<</FitWindow "
-    "true>>"
+    "true/PrintPageRange[1 2]>>"
     "/PageLabels<</Kids[<</Nums[0<</S/r>>1<</S/D/P(A-)/St 7>>]>>]>>"
     "/Names<</Dests<</Names[(z)[3 0 R/Fit](end)<</D[4 0 R/Fit]>>]>>>>",
     {"<</Author(Theirs)/Subject(Kept)>>", "<</First 9 0 R>>",
@@ -206,9 +281,20 @@ TEST_F(Importing, BringsTheCatalogueAlong) {
   EXPECT_EQ(show("Root/Outlines/First/Dest Root/Outlines/First/First/Title"), "null(End)");
   EXPECT_EQ(show("Root/Lang Root/PageMode Root/PageLayout Root/ViewerPreferences/FitWindow"),
             "(de)/UseOutlines/TwoPageRighttrue");
+  EXPECT_EQ(show("Root/ViewerPreferences/PrintPageRange"), "[34]");
   EXPECT_EQ(show("Info/Author Info/Subject"), "(Mine)(Kept)");
   EXPECT_EQ(show("Root/PageLabels/Nums"), "[0<</S/D>>2<</S/r>>3<</S/D/St7/P(A-)>>]");
   EXPECT_HAS(says("pdfinfo -dests"), "4[Fit]\"end\"");
+}
+
+TEST_F(Importing, WarnsOfEndlessDocumentInformation) {
+  std::string info = "<<";
+  for (int i = 0; i < 20000; ++i) info += "/K" + std::to_string(i) + "(v)";
+  open(twoPages({}, {info + "/Title(Kept)>>"}));
+  rbpdfImportDocInfo(pdf);
+  EXPECT_EQ(pdf.TakeErrors(), "ImportDocInfo: Error reading dictionary!\n");
+  close();
+  EXPECT_EQ(show("Info/K999 Info/K1000 Info/Title"), "(v)null(Kept)");
 }
 
 TEST_F(Importing, LosesNoBookmarkOfADeepOutline) {
@@ -271,10 +357,13 @@ TEST_F(Importing, KeepsAGlobalInputForTheNextDocument) {
 }
 
 TEST_F(Importing, BringsNamedTemplates) {
-  merge(twoPages("/Names<</Templates<</Names[(spare)8 0 R]>>>>",
-                 {"<<>>", "<</Type/Template/MediaBox[0 0 7 7]/Contents 9 0 R>>", StreamOf("0 0 5 5 re f")}));
+  open(twoPages("/Names<</Templates<</Names[(spare)8 0 R(spare)8 0 R]>>>>",
+                {"<<>>", "<</Type/Template/MediaBox[0 0 7 7]/Contents 9 0 R/Annots[10 0 R]>>",
+                 StreamOf("0 0 5 5 re f"), "<</Subtype/Square/Rect[0 0 5 5]>>"}));
+  rbpdfImportPDFFile(pdf, 1, 2, 2);
   close();
-  EXPECT_EQ(show("Root/Names/Templates/Names/2/MediaBox"), "[0077]");
+  EXPECT_EQ(show("Root/Names/Templates/Names/2/MediaBox Root/Names/Templates/Names/3"), "[0077]null");
+  EXPECT_EQ(show("Root/Names/Templates/Names/2/Annots/1/Rect"), "[0055]") << "as unscaled as its page";
 }
 
 }  // namespace

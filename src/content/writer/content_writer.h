@@ -136,6 +136,8 @@ class CContentWriter : public PageWriter {
   void CommitClip();
   // Both, and the extended graphics state: the stream is ready for operators of the caller.
   DEDIRO::CStream& BeginOperators();
+  // For operators that were written for a new page: its colours, lines and text. A "Q" or ResetState follows.
+  void WriteInitialState(const TColorValue& fill = {}, const TColorValue& stroke = {});
   // For content that somebody else has changed: every value is written again with its next use.
   void ResetState() { emitted_ = {}; }
   // For content that somebody else has replaced: also forgets what is held back, and all that is open.

@@ -53,6 +53,10 @@ void CContentWriter::beginTemplate(const Matrix& matrix, CPDFPage& form, const T
   BeginOperators();
   if (structureTree()) structureTree()->PlaceTemplate(form, page_);
   writeSaveAndMatrix(out_, matrix);
+  WriteInitialState(fill, stroke);
+}
+
+void CContentWriter::WriteInitialState(const TColorValue& fill, const TColorValue& stroke) {
   if (!inheritsColors_) {
     writeColor(out_, Side::Stroke, stroke, nullptr);
     writeColor(out_, Side::Fill, fill, nullptr);

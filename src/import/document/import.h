@@ -40,7 +40,8 @@ struct TImportFileRec {
   ObjectMap map;
   PagePlacement placement;  // of the last import
   bool catalogImported = false;
-  int32_t lastError = 0;  // after which an import went on: something of the input is missing
+  uint64_t contentBytes = 0;  // of the pages that the running operation has unpacked
+  int32_t lastError = 0;      // after which an import went on: something of the input is missing
   std::unordered_map<std::type_index, std::shared_ptr<void>> states;
 };
 

@@ -67,6 +67,7 @@ void readBoxes(const Dict& dict, const InheritedAttributes& inherited, CPDFPage&
   if (!mediaBox && !(inherited.mediaBox && (*inherited.mediaBox)[2] - (*inherited.mediaBox)[0] >= 1)) {
     throw CDrvException(kNoMediaBox);
   }
+  canvas.ResetOrientation();  // or the end of the page would turn the new boxes
   canvas.mediaBox = mediaBox ? *mediaBox : *inherited.mediaBox;
   canvas.cropBox = dict["/CropBox"].OrderedRect().value_or(inherited.cropBox.value_or(Box{}));
   for (const int32_t kind : {pbArtBox, pbBleedBox, pbTrimBox}) {
@@ -85,6 +86,20 @@ std::vector<Value> contentStreamsOf(const Value& contents) {
   return streams;
 }
 
+Bytes decodeContent(const Value& stream) {
+  if (stream.ObjectNumber() == 0) throw CDrvException(kBadReference);
+  return decodeStream(stream.AsDict());
+}
+
+// A small file can name one large stream over and over. Without that, no file unpacks to more than this.
+void checkContentTotal(const Import& importer) {
+  constexpr uint64_t kForAnyFile = 256 << 20;
+  constexpr uint64_t kBestDeflateRatio = 1032;
+  if (importer.record.contentBytes > kForAnyFile + kBestDeflateRatio * importer.file.Contents().size()) {
+    throw CDrvException(kDecompressFailed);
+  }
+}
+
 // The streams of the page as one. It is enclosed in "q" and "Q" unless it begins with "q" by itself.
 void copyPageContents(Import& importer, const Value& contents, CStream& out) {
   constexpr std::string_view kSave = "q\n";
@@ -92,8 +107,10 @@ void copyPageContents(Import& importer, const Value& contents, CStream& out) {
   std::optional<bool> isEnclosed;
   out.SetMemPos(out.GetMemSize());
   for (const Value& stream : contentStreamsOf(contents)) {
+    checkContentTotal(importer);
     Bytes data;
-    reportFailure(importer, [&] { data = decodeStream(stream.AsDict()); });
+    reportFailure(importer, [&] { data = decodeContent(stream); });
+    importer.record.contentBytes += data.size();
     if (data.empty()) continue;
     if (!isEnclosed) {
       isEnclosed = data[0] != 'q';
@@ -125,6 +142,13 @@ void readContent(Import& importer, const Value& resources, const Value& contents
   if (!importer.Wants(ifEnumFonts)) copyPageContents(importer, contents, canvas.content);
 }
 
+// What the caller has drawn with must not colour the content that follows, nor the reverse.
+void handOver(CContentWriter& writer, const PageContent& content) {
+  writer.BeginOperators();
+  if (content.Contents().size() > content.enclosedSize) writer.WriteInitialState();
+  writer.ResetState();
+}
+
 // Where an earlier import has given the same names to other resources, the content gets a template of its
 // own.
 void addContent(Import& importer, const Value& resources, const Value& contents, CPDFPage& canvas) {
@@ -135,9 +159,8 @@ void addContent(Import& importer, const Value& resources, const Value& contents,
     readContent(importer, resources, contents, form);
     return writer->PlaceTemplateOnPage({}, form);
   }
-  if (writer) writer->BeginOperators();
+  if (writer) handOver(*writer, canvas.content);
   readContent(importer, resources, contents, canvas);
-  if (writer) writer->ResetState();
 }
 
 CPDFSeparationInfo* readSeparationInfo(Import& importer, const Value& value) {

@@ -40,13 +40,23 @@ void mergeViewerPrefs(const TViewerPreferences& input, TViewerPreferences& own) 
   if (own.printRanges.empty()) own.printRanges = input.printRanges;
 }
 
+// The pages that are to be printed have moved with the others.
+TViewerPreferences placedViewerPrefs(const Import& importer) {
+  TViewerPreferences prefs = importer.file.GetViewerPrefs();
+  for (int32_t& page : prefs.printRanges) {
+    const uint32_t inInput = std::min(static_cast<uint32_t>(page), importer.file.GetPageCount());
+    page = static_cast<int32_t>(inInput + importer.pageOffset);
+  }
+  return prefs;
+}
+
 void importViewerSettings(Import& importer) {
   const Dict& input = importer.file.Catalog();
   CatalogState& own = *importer.context.doc.catalog;
   if (own.language.empty()) own.language = input["/Lang"].AnsiText();
   if (own.pageMode == pmUseNone) own.pageMode = readPageMode(input["/PageMode"]);
   if (own.pageLayout == plDefault) own.pageLayout = readPageLayout(input["/PageLayout"]);
-  mergeViewerPrefs(importer.file.GetViewerPrefs(), own.viewerPreferences);
+  mergeViewerPrefs(placedViewerPrefs(importer), own.viewerPreferences);
 }
 
 void readOutlineItem(Import& importer, const Dict& dict, TBookmark& bookmark) {
@@ -134,8 +144,13 @@ void importOutputIntents(Import& importer) {
 
 void addDocInfo(Import& importer) {
   if (!importer.Wants(ifDocInfo)) return;
-  for (const TDocInfoEntry& entry : importer.file.GetDocInfo())
+  constexpr size_t kMaxCustomEntries = 1000;  // each is held against all others
+  size_t custom = 0;
+  for (const TDocInfoEntry& entry : importer.file.GetDocInfo()) {
+    if (entry.key == diCustom && ++custom > kMaxCustomEntries) continue;
     importer.context.doc.info.AddImportedDocInfoEntry(entry);
+  }
+  if (custom > kMaxCustomEntries) importer.Report(withType(E_WARNING, kBadDictionary));
 }
 
 void importPageLabels(Import& importer) {

@@ -2,21 +2,31 @@
 
 #include <cmath>
 #include <memory>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "content/canvas.h"
 #include "content/enclose.h"
+#include "content/templates/templates.h"
 #include "document/state/findings.h"
 #include "document/state/resources.h"
 #include "document/state/structure.h"
 #include "import/document/page.h"
 #include "import/engine/input.h"
 #include "import/interactive/actions.h"
+#include "objects/form/field.h"
 
 namespace Vidudi {
 namespace {
 
 using namespace DEDIRO;
+
+// What readers take for a page without an area. As the box of a template, that would hide all of it.
+constexpr Box kLetterSize = {0, 0, 612, 792};
+
+bool hasArea(const Box& box) { return box[2] > box[0] && box[3] > box[1]; }
 
 bool isTemplate(const CPDFPage* page) { return page && page->GetResType() == ResourceKind::Template; }
 
@@ -49,22 +59,26 @@ CPDFPage& importAsTemplate(Import& importer, const TImportedPage& page) {
   CPDFPage& form = newTemplate(context, context.doc.pageFormat);
   form.parent = context.doc.currPage;
   importPageToTarget(importer, page, form);
+  if (!hasArea(form.mediaBox)) form.mediaBox = kLetterSize;
   if (context.settings.swapContents) throwIfFailed(form.SwapOutContent());
-  importer.map.Set<CPDFPage, ImportedPage>(page.object, &form);
+  // An empty template must not stand in for the page when its content is asked for later.
+  if (!importer.Wants(ifNoContent | ifEnumFonts))
+    importer.map.Set<CPDFPage, ImportedPage>(page.object, &form);
   return form;
 }
 
 // The pages that follow get the same size.
 void adoptSize(Context& context, const CPDFPage& canvas) {
   UpdatePageMatrix(context);
-  const auto [left, bottom, right, top] = canvas.mediaBox;
-  if (right <= left || top <= bottom) return;
+  if (!hasArea(canvas.mediaBox)) return;
   context.doc.pageFormat = canvas.mediaBox;
   context.doc.cropBox = canvas.cropBox;
 }
 
 void fillCanvasWith(Import& importer, CPDFPage& form) {
-  form.CopyBoxesScaled(*importer.context.doc.currPage, importer.scaleX, importer.scaleY);
+  CPDFPage& canvas = *importer.context.doc.currPage;
+  canvas.ResetOrientation();
+  form.CopyBoxesScaled(canvas, importer.scaleX, importer.scaleY);
   UpdatePageMatrix(importer.context);
   openWriter(importer.context).PlaceTemplateOnPage({importer.scaleX, 0, 0, importer.scaleY, 0, 0}, form);
 }
@@ -72,13 +86,28 @@ void fillCanvasWith(Import& importer, CPDFPage& form) {
 // The template has the content; all else is read once more for this page.
 void placeAgain(Import& importer, const TImportedPage& page, CPDFPage& form) {
   CPDFPage& canvas = *importer.context.doc.currPage;
-  if (form.writer) throw CDrvException(kSameTemplate);
-  if (importer.flags != 0) {
-    Import rest = importer;
-    rest.flags |= ifNoContent;
-    importPageToTarget(rest, page, canvas);
-  }
+  if (form.writer || containsCanvas(form, canvas)) throw CDrvException(kSameTemplate);
+  Import rest = importer;
+  rest.flags |= ifNoContent;
+  importPageToTarget(rest, page, canvas);
   fillCanvasWith(importer, form);
+}
+
+// The scale with which each page was last imported, by its object number.
+struct PageScales {
+  std::unordered_map<uint32_t, std::pair<double, double>> ofPage;
+};
+
+// The copies of a page share its annotations and fields, as long as these stand in the right place.
+void forgetAnnotsOfOtherSize(Import& importer, const TImportedPage& page) {
+  const std::pair scale(importer.scaleX, importer.scaleY);
+  auto& last =
+      importer.State<PageScales>().ofPage.try_emplace(page.object.ObjectNumber(), scale).first->second;
+  if (std::exchange(last, scale) == scale) return;
+  for (const Value& annotation : page.object["/Annots"].AsArray()) {
+    importer.map.Set<CPDFBaseAnnot>(annotation, nullptr);
+    importer.map.Set<CPDFField>(annotation, nullptr);
+  }
 }
 
 }  // namespace
@@ -120,16 +149,19 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   Import importer = beginImport(context, input, flags, settings.flags2);
   CStream& content = openWriter(context).BeginOperators();
   const size_t start = content.Contents().size();
-  const int32_t result = importIntoOpenPage(importer, page);
-  ResolveActionTargets(importer);
-  // The caller goes on drawing here.
+  int32_t handle = 0;
+  const int32_t code = attempt([&] { handle = importIntoOpenPage(importer, page); });
+  // The caller goes on drawing here, also after a failure.
   if (!scales) throwIfFailed(encloseFrom(content, start));
-  return result;
+  throwIfFailed(code);
+  ResolveActionTargets(importer);
+  return handle;
 }
 
 int32_t importIntoOpenPage(Import& importer, const TImportedPage& page) {
   CPDFPage& canvas = *importer.context.doc.currPage;
   importer.targetPage = canvas.GetPage();
+  forgetAnnotsOfOtherSize(importer, page);
   CPDFPage* home = homeOf(importer, page);
   if (isTemplate(home)) {
     placeAgain(importer, page, *home);
@@ -150,15 +182,25 @@ int32_t importIntoOpenPage(Import& importer, const TImportedPage& page) {
 }
 
 void importPageTemplates(Import& importer) {
-  if (!importer.Wants(ifFormFields)) return;
+  if (!importer.Wants(ifFormFields) || importer.file.GetNameTrees().templates.empty()) return;
   Context& context = importer.context;
+  // Their content keeps its size, and so must their fields.
+  Import unscaled = importer;
+  unscaled.scaleX = 1;
+  unscaled.scaleY = 1;
+  // A script finds a page by its name, so the first of a name stays.
+  std::unordered_set<std::u16string> names;
+  for (const auto& page : context.doc.resources->namedTemplates) {
+    if (page->IsInUse()) names.insert(page->templateName.toUnicode());
+  }
   for (const auto& [name, object] : importer.file.GetNameTrees().templates) {
+    if (!names.insert(name.toUnicode()).second) continue;
     // The document owns it from the start: its fields and annotations point to it, whatever happens.
     auto& page = createIn<CPDFPage>(context.doc.resources->namedTemplates, context.settings.allocBy,
                                     ResourceKind::NamedTemplate);
     page.templateName = name;
     page.ClearInUse();
-    importPageToTarget(importer, {.object = object}, page);
+    importPageToTarget(unscaled, {.object = object}, page);
     page.SetInUse();
     importer.map.Set<CPDFPage, ImportedPage>(object, &page);
   }

@@ -109,13 +109,15 @@ class XRefReader {
 
   std::optional<uint64_t> previousOf(const Dict& trailer) {
     if (result_.trailers.empty() && !trailer["/Size"].UInt()) throw CDrvException(kBadTrailer);
-    result_.trailers.push_back(trailer);
+    // An update of a table repeats all that still holds: what it leaves out, such as /Info, was removed.
+    const bool isOlderTable = !result_.trailers.empty() && !trailer.IsStream();
+    if (!isOlderTable) result_.trailers.push_back(trailer);
     const Value previous = trailer["/Prev"];
     if (!previous) return std::nullopt;
     const double offset = previous.Real().value_or(-1);
     if (offset < 0 || offset >= static_cast<double>(text_.size())) throw CDrvException(kBadTrailer);
     if (offset > 0) return static_cast<uint64_t>(offset);
-    if (result_.trailers.size() > 1 && !trailer.IsStream()) throw CDrvException(kBadTrailer);
+    if (isOlderTable) throw CDrvException(kBadTrailer);
     return std::nullopt;
   }
 

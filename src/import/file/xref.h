@@ -11,11 +11,10 @@ namespace Vidudi {
 struct CrossReferences {
   int32_t version = 0;
   ObjectPlaces places;         // of the newest revision
-  std::vector<Dict> trailers;  // the newest first
+  std::vector<Dict> trailers;  // the newest, then those of older streams
 };
 
-// Tables and streams may follow each other in one chain. The stream that a table names as /XRefStm is not
-// read.
+// Tables and streams may follow each other in one chain, and a table may name a stream as /XRefStm.
 CrossReferences readCrossReferences(const ObjectFile& file);
 
 }  // namespace Vidudi
