@@ -49,7 +49,11 @@ int32_t UsedResources::SetExtGState(const CPDFExtGState& state) {
 }
 
 int32_t UsedResources::InsertImage(CPDFImage& image, ImageOrigin origin) {
-  origin == ImageOrigin::Resource ? note(&image) : note(image.colorSpace);
+  if (origin == ImageOrigin::Resource) {
+    note(&image);
+  } else {
+    note(image.colorSpace);
+  }
   return 0;
 }
 

@@ -70,7 +70,11 @@ void CPDFFontBase::GetCharWidths(std::span<float> widths, std::string_view codes
     const auto code = static_cast<uint8_t>(c);
     if (code == 0 || code == kSpace || glyphManager_->FindByCode(code)) continue;
     if (!hasGlyphFor(code)) throw DEDIRO::CDrvException(kMissingGlyph);
-    code < kSpace&& showsControlCodes_ ? showAsSpace(code, widths[code]) : imposeWidth(code, widths[code]);
+    if (code < kSpace && showsControlCodes_) {
+      showAsSpace(code, widths[code]);
+    } else {
+      imposeWidth(code, widths[code]);
+    }
     AddUsedCodes({&c, 1});
   }
 }

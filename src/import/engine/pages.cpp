@@ -3,7 +3,6 @@
 #include <cmath>
 #include <memory>
 #include <string>
-#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
@@ -93,23 +92,6 @@ void placeAgain(Import& importer, const TImportedPage& page, CPDFPage& form) {
   fillCanvasWith(importer, form);
 }
 
-// The scale with which each page was last imported, by its object number.
-struct PageScales {
-  std::unordered_map<uint32_t, std::pair<double, double>> ofPage;
-};
-
-// The copies of a page share its annotations and fields, as long as these stand in the right place.
-void forgetAnnotsOfOtherSize(Import& importer, const TImportedPage& page) {
-  const std::pair scale(importer.scaleX, importer.scaleY);
-  auto& last =
-      importer.State<PageScales>().ofPage.try_emplace(page.object.ObjectNumber(), scale).first->second;
-  if (std::exchange(last, scale) == scale) return;
-  for (const Value& annotation : page.object["/Annots"].AsArray()) {
-    importer.map.Set<CPDFBaseAnnot>(annotation, nullptr);
-    importer.map.Set<CPDFField>(annotation, nullptr);
-  }
-}
-
 }  // namespace
 
 void checkScale(double scaleX, double scaleY) {
@@ -161,7 +143,6 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
 int32_t importIntoOpenPage(Import& importer, const TImportedPage& page) {
   CPDFPage& canvas = *importer.context.doc.currPage;
   importer.targetPage = canvas.GetPage();
-  forgetAnnotsOfOtherSize(importer, page);
   CPDFPage* home = homeOf(importer, page);
   if (isTemplate(home)) {
     placeAgain(importer, page, *home);
