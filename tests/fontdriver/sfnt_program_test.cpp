@@ -137,6 +137,16 @@ TEST(SfntProgram, NamesWhatIsMissingOrDamaged) {
   EXPECT_EQ(Font(latin(), {.offset = 1u << 30}).result, kBadTrueType);
 }
 
+TEST(SfntProgram, CompletesAMaxpTableThatHasOnlyTheCount) {
+  Tables tables(*latin());
+  tables[sfntTag("maxp")].resize(6);
+  Font font(tables.font());
+  font.use(U" A");
+  const Bytes maxp = Tables(font.program.WriteFontProgram(u"A", "A"))[sfntTag("maxp")];
+  ASSERT_EQ(maxp.size(), 32u);
+  EXPECT_EQ(Bytes(maxp.begin(), maxp.begin() + 6), (Bytes{0, 1, 0, 0, 0, 3}));
+}
+
 TEST(SfntProgram, OpensImportedProgramsWithTheBareTables) {
   Tables tables(*latin());
   for (uint32_t tag : {sfntTag("cmap"), sfntTag("name"), sfntTag("post"), sfntTag("OS/2")}) tables.erase(tag);

@@ -199,6 +199,13 @@ TEST_F(ImportedPage, TakesOfALongSharedListWhatItNames) {
   EXPECT_NE(show("pages/4/Resources/XObject/X9"), "null") << "a form without resources has those of its page";
 }
 
+TEST_F(ImportedPage, IsRefusedWhenManySpacesCopyOneHugeTable) {
+  std::string spaces;
+  for (int i = 0; i < 2000; ++i) spaces += "/C" + std::to_string(i) + "[/Indexed/DeviceRGB 255 5 0 R]";
+  EXPECT_EQ(refusal(PageWith("<</ColorSpace<<" + spaces + ">>>>", "", {StreamOf(std::string(1 << 20, 'x'))})),
+            "Error reading file!");
+}
+
 TEST_F(ImportedPage, CutsBackAHugeBoxThatNothingFills) {
   merge(xobjectOf({StreamOf("0 0 9.123456 9 re f", "/Subtype/Form/BBox[-99999 0 50000 100]")}));
   close();

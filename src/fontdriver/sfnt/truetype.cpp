@@ -71,6 +71,16 @@ std::vector<uint8_t> writeHead(std::span<const uint8_t> table) {
   return out.take();
 }
 
+// TrueType outlines need version 1.0. A font that has only the number of its glyphs gets ample limits.
+std::vector<uint8_t> writeMaxp(std::span<const uint8_t> table, size_t glyphs) {
+  constexpr size_t kNumGlyphs = 4;
+  constexpr uint16_t kAmple[] = {1, 0, 0, 4096, 256, 4096, 256, 2, 256, 256, 256, 256, 4096, 8192, 64, 16};
+  if (table.size() >= sizeof kAmple) return patched(table, kNumGlyphs, glyphs);
+  ByteWriter out;
+  for (const uint16_t field : kAmple) out.u16(field);
+  return patched(out.data(), kNumGlyphs, glyphs);
+}
+
 std::vector<uint8_t> writeCMap(std::span<const TGlyph> records, uint16_t encodingID) {
   if (records.empty()) throw CDrvException(kNoCMapTable);
   const SegmentMap map = BuildFormat4Map(records);
@@ -221,7 +231,7 @@ std::vector<uint8_t> CTrueType::WriteFontProgram(std::u16string_view familyName,
   add(sfntTag("hhea"), patched(table(sfntTag("hhea")), HheaTable::kSize - 2, count));
   add(sfntTag("hmtx"), writeHmtx(*hmtx_, subset.glyphs()));
   add(sfntTag("loca"), subset.loca(shortLoca_));
-  add(sfntTag("maxp"), patched(table(sfntTag("maxp")), 4, count));
+  add(sfntTag("maxp"), writeMaxp(table(sfntTag("maxp")), count));
   if (!table(sfntTag("name")).empty())
     add(sfntTag("name"), writeName(names_, familyName, postScriptName, encodingID_));
   if (HasPostTable()) add(sfntTag("post"), writePost(table(sfntTag("post"))));

@@ -193,7 +193,8 @@ IFont& readType0Font(Import& importer, const Dict& dict, FontList& fonts) {
   TType0Record record;
   dict["/BaseFont"].Get(record.baseFont);
   require(record.baseFont.text().size() > 1, kBadFontDictionary);
-  record.descendant = readCIDFont(importer, dict["/DescendantFonts"].AsArray()[0]);
+  withCopyLimit(importer,
+                [&] { record.descendant = readCIDFont(importer, dict["/DescendantFonts"].AsArray()[0]); });
   record.encoding = readCMap(importer, dict["/Encoding"]);
   const Value toUnicode = dict["/ToUnicode"];
   record.toUnicode = readPlainStream(importer, toUnicode);

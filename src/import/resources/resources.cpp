@@ -33,14 +33,22 @@ CBaseResource* asResource(Import& importer, const Value& value) {
   return read(importer, value);
 }
 
+// For those that get a copy of the tables and the arrays of numbers that they refer to.
+template <auto read>
+CBaseResource* asCopyingResource(Import& importer, const Value& value) {
+  CBaseResource* resource = nullptr;
+  withCopyLimit(importer, [&] { resource = read(importer, value); });
+  return resource;
+}
+
 constexpr ResourceKindRow kResourceKinds[] = {
-    {"/ColorSpace", asResource<readColorSpaceResource>},
-    {"/ExtGState", asResource<readExtGState>},
+    {"/ColorSpace", asCopyingResource<readColorSpaceResource>},
+    {"/ExtGState", asCopyingResource<readExtGState>},
     {"/Font", asResource<readFont>},
-    {"/Pattern", asResource<readPattern>},
+    {"/Pattern", asCopyingResource<readPattern>},
     {"/Properties", asResource<readPropertyList>},
-    {"/Shading", asResource<readShading>},
-    {"/XObject", readXObject},
+    {"/Shading", asCopyingResource<readShading>},
+    {"/XObject", asCopyingResource<readXObject>},
 };
 
 // Many writers list the pictures and forms of all pages in one dictionary. A copy of it for each page would
