@@ -7,6 +7,7 @@
 #include "document/state/navigation.h"
 #include "document/state/resources.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/unique_names.h"
 
 namespace Vidudi {
 
@@ -14,6 +15,12 @@ void NamedObjectTree::Add(DEDIRO::TDualString& name, DEDIRO::CBaseObject& object
   if (!object.IsInUse()) return;
   entries_.push_back({&name, &object});
   SetInUse();
+}
+
+void NamedObjectTree::NumberRepeatedNames() {
+  std::vector<DEDIRO::TDualString*> names;
+  for (const Entry& entry : entries_) names.push_back(entry.name);
+  numberRepeatedNames(names);
 }
 
 void NamedObjectTree::Sort() {
@@ -41,6 +48,8 @@ NamesDictionary::NamesDictionary(Document& doc) {
   }
   for (const auto& dest : doc.navigation->namedDests.all()) dests_.Add(dest->name, *dest);
   for (const auto& page : doc.resources->namedTemplates) templates_.Add(page->templateName, *page);
+  // A script may be given the name of another, and merged files may bring templates of one name.
+  for (NamedObjectTree* tree : {&scripts_, &templates_}) tree->NumberRepeatedNames();
   for (NamedObjectTree* tree : {&scripts_, &dests_, &templates_}) tree->Sort();
 
   TEmbeddedFileList& attachments = doc.catalog->attachments;

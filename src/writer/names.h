@@ -23,7 +23,8 @@ class NamedObjectTree : public DEDIRO::CBaseObject {
   // The name is that of the object itself: when the tree has to change its form, whatever refers to the
   // object by its name writes the same bytes.
   void Add(DEDIRO::TDualString& name, DEDIRO::CBaseObject& object);
-  // Before anything is written.
+  // Before anything is written, in this order.
+  void NumberRepeatedNames();
   void Sort();
 
   uint32_t AssignNumber(uint32_t next, bool defer, bool assign) override;

@@ -6,6 +6,7 @@
 #include "fontdriver/text/unicode.h"
 #include "foundation/clock.h"
 #include "foundation/errors.h"
+#include "foundation/text/encoding.h"
 #include "public/constants.h"
 #include "security/md5.h"
 
@@ -45,25 +46,30 @@ std::string description(const Schema& schema, std::string_view content) {
   return element("rdf:Description", content, attributes) + "\n";
 }
 
-void replaceLoneSurrogates(std::u16string& text) {
+// Halves of surrogate pairs, and the two codes that are no characters.
+void replaceForbidden(std::u16string& text) {
   using DRV_FONT::isHighSurrogate, DRV_FONT::isLowSurrogate;
   for (size_t i = 0; i < text.size(); ++i) {
     if (isHighSurrogate(text[i]) && i + 1 < text.size() && isLowSurrogate(text[i + 1])) {
       ++i;
-    } else if (isHighSurrogate(text[i]) || isLowSurrogate(text[i])) {
+    } else if (isHighSurrogate(text[i]) || isLowSurrogate(text[i]) || text[i] >= 0xFFFE) {
       text[i] = u'\uFFFD';
     }
   }
 }
 
+// What a reader finds in the Info dictionary: PDFDocEncoding has no place for a no-break space, for one.
+std::u16string asWritten(const TDualString& value) {
+  return value.isUnicode() ? value.unicode() : PDFDocToUnicode(value.toPDFText());
+}
+
 std::string xmlValue(CPDFDocInfo& info, int32_t key) {
   const TDocInfoEntry* entry = info.FindDocInfoEntry(key);
   if (!entry) return {};
-  const std::u16string given = entry->value.toUnicode();
-  std::u16string text = given;
-  replaceLoneSurrogates(text);
+  std::u16string text = entry->value.toUnicode();
+  replaceForbidden(text);
   std::string xml = DRV_FONT::UnicodeToXmlUtf8(text);
-  if (text != given) info.SetDocInfoEntry(key, {}, TDualString(text));
+  if (text != asWritten(entry->value)) info.SetDocInfoEntry(key, {}, TDualString(text));
   return xml;
 }
 

@@ -35,7 +35,6 @@ constexpr std::string_view kAbsent = "(absent)";
 std::string_view valueOf(std::string_view key, std::string_view dictionary) {
   const Range range(dictionary);
   const uint8_t* found = FindDictValue(key, range.p, range.end);
-  EXPECT_EQ(CDictIndex(range.p, range.end).Find(key), found) << key << " in " << dictionary;
   return found ? range.from(found) : kAbsent;
 }
 

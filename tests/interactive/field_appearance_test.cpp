@@ -203,6 +203,16 @@ TEST_F(FieldAppearance, NamesItsFontInTheFormAndAmongThoseOfTheDocument) {
   }
 }
 
+TEST_F(FieldAppearance, OfAButtonWithAnImageForThePressAloneShowsBeforeIt) {
+  const std::string icon = TestFile("icon.ppm");
+  std::ofstream(icon) << "P3 1 1 255 255 128 0\n";
+  const int32_t button = rbpdfCreateButtonA(pdf, "b", "Press me", -1, 10, 10, 100, 30);
+  ASSERT_TRUE(rbpdfAddButtonImage(pdf, button, bsDown, "Pressed", icon.c_str()));
+  close();
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "/AP<</N ", ReadFile(path));
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "Press me", TextOf(path));
+}
+
 TEST_F(FieldAppearance, OfAButtonImageFailsWithoutHarm) {
   const int32_t button = rbpdfCreateButtonA(pdf, "b", "Caption", -1, 10, 10, 40, 8);
   EXPECT_FALSE(rbpdfAddButtonImage(pdf, button, bsUp, "", "/no/such.png"));

@@ -155,6 +155,16 @@ TEST(Action, ChainsAreWrittenOnce) {
   EXPECT_TRUE(IsValidPdf(path));
 }
 
+// Without a list the viewer would send every field.
+TEST(Action, SubmitsNothingOfAGroupThatIsNotWritten) {
+  CPDFField group(ftGroup, 0, 0);
+  CPDFAction submit(atSubmit);
+  submit.fields = {&group};
+  ObjectFrame frame;
+  EXPECT_EQ(frame.Add(submit), 0);
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "/S/SubmitForm/Fields[]", frame.Text());
+}
+
 TEST(Action, GoToNeedsADestination) {
   ObjectFrame frame;
   CPDFAction action(atGoTo);

@@ -6,6 +6,7 @@
 
 #include "objects/catalog/doc_info.h"
 #include "objects/catalog/viewer_prefs.h"
+#include "objects/color/color_space_cie.h"
 #include "objects/color/output_intent.h"
 #include "objects/form/field.h"
 #include "objects/form/sig_dict.h"
@@ -119,6 +120,18 @@ TEST(OutputIntent, WithItsProfile) {
   second.profile.Write("profile");
   second.sharedProfile = &shared;
   EXPECT_EQ(entriesOf(second), "/Type/OutputIntent/S/GTS_PDFA1/DestOutputProfile 6 0 R");
+}
+
+TEST(OutputIntent, SharesTheProfileOfASpaceThatIsNotWritten) {
+  CLabColorSpace lab;
+  CICCBasedColorSpace space;
+  space.SetBase(&lab);
+  space.profile.Write("profile");
+  CPDFOutputIntent intent;
+  intent.sharedProfile = &space.profile;
+  ObjectFrame frame;
+  EXPECT_EQ(frame.Add(intent), 0);
+  EXPECT_PRED_FORMAT2(testing::IsNotSubstring, " 0 0 R", frame.Text());
 }
 
 // Signs as the signing operation does, with zeros for a signature.

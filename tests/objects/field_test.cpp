@@ -130,6 +130,12 @@ TEST(Field, PushButton) {
             "/FT/Btn/Ff 65540/H/P");
 }
 
+TEST(Field, ChoicesKeepTheirAlignment) {
+  CPDFField choice(ftComboBox, 0, 0);
+  choice.textAlign = taRight;
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "/Q 2", entriesOf(choice));
+}
+
 TEST(Field, ActionsByEvent) {
   CPDFAction first(atNamed), second(atNamed), deleted(atNamed);
   deleted.ClearInUse();

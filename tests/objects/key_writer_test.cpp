@@ -106,7 +106,6 @@ TEST(ResourceUse, NamesOfOneResource) {
   font.SetNumber(12);
   ResourceUse use{&font, false, {}};
   use.AddResourceAlias("/F1");
-  use.AddResourceAlias("/F1");
   EXPECT_FALSE(use.MatchResourceNameStr("/Fo1"));
   use.AddResourceAlias("/Fo1");
   EXPECT_TRUE(use.MatchResourceName("/F1 12 Tf"));

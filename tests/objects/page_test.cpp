@@ -200,6 +200,21 @@ TEST(Page, ManyResources) {
   EXPECT_EQ(count, kCount - 1);
 }
 
+// Some makers of files think up a new name for each use of a resource.
+TEST(Page, ManyNamesOfOneResource) {
+  constexpr size_t kCount = 50'000;
+  TestResource state(ResourceKind::ExtGState, "/Own");
+  CPDFPage page;
+  for (size_t i = 0; i < 2 * kCount; ++i) page.AddResourceAs(state, "/G" + std::to_string(i % kCount));
+  EXPECT_EQ(page.FindResourceUse(state)->aliases.size(), kCount);
+  EXPECT_EQ(page.FindResourceByName(ResourceKind::ExtGState, "/G0"), &state);
+  EXPECT_EQ(page.FindResourceByName(ResourceKind::ExtGState, "/Own"), nullptr);
+  page.AddResource(state);
+  EXPECT_EQ(page.FindResourceByName(ResourceKind::ExtGState, "/Own"), &state);
+  state.SetResName("/Other");
+  EXPECT_EQ(page.FindResourceByName(ResourceKind::ExtGState, "/Own"), nullptr);
+}
+
 TEST(Page, Boxes) {
   CPDFPage page;
   for (const int32_t kind : {pbArtBox, pbBleedBox, pbCropBox, pbTrimBox}) {

@@ -202,6 +202,18 @@ TEST_F(Close, LargeNameTreesAreSearchable) {
   EXPECT_EQ(run("qpdf --json --json-key=outlines", "2>&1 >/dev/null"), "");  // it checks the limits
 }
 
+TEST_F(Close, ScriptsAndTemplatesOfOneNameAreAllListed) {
+  addPages(1);
+  for (const char* name : {"a", "b"}) {
+    doc.catalog->AddJavaScript(TDualString(name), TDualString("var b;")).name.AssignAnsi("same");
+    createIn<CPDFPage>(doc.resources->namedTemplates, 512u, DEDIRO::ResourceKind::NamedTemplate)
+        .templateName.AssignAnsi("same");
+  }
+  close();
+  EXPECT_EQ(run("qpdf --json", "| grep -o 'u:same[^\"]*' | sort"),
+            "u:same\nu:same\nu:same (2)\nu:same (2)\n");
+}
+
 TEST_F(Close, DestinationsFollowTheirPages) {
   addPages(6);
   for (int32_t page = 0; page < 6; ++page) addBookmark(std::to_string(page).c_str(), -1, page);

@@ -36,3 +36,23 @@ TEST(XMP, HasOnlyWhatIsSet) {
   for (const char* schema : {"xmlns:dc", "xmlns:pdf=", "xmlns:pdfx"})
     EXPECT_EQ(packet.find(schema), packet.npos);
 }
+
+// PDF/A requires it.
+TEST(XMP, SaysWhatTheInfoDictionarySays) {
+  using DEDIRO::TDualString;
+  struct Case {
+    TDualString title;
+    const char* inXML;
+    TDualString inInfo;
+  };
+  const Case kCases[] = {{TDualString("5\x80"), ">5\xE2\x82\xAC<", TDualString("5\x80")},
+                         {TDualString("5\xA0m"), ">5\xC2\xA0m<", TDualString(u"5\u00A0m")},
+                         {TDualString("5\tm"), ">5 m<", TDualString(u"5 m")},
+                         {TDualString(u"5\xFFFF"), ">5\xEF\xBF\xBD<", TDualString(u"5\uFFFD")}};
+  for (const Case& each : kCases) {
+    CPDFDocInfo info;
+    info.SetDocInfoEntry(diTitle, {}, each.title);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, each.inXML, CreateXMPMetadata(info, "id", 0));
+    EXPECT_EQ(info.FindDocInfoEntry(diTitle)->value.toPDFText(), each.inInfo.toPDFText());
+  }
+}

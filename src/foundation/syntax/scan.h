@@ -15,7 +15,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <vector>
 
 namespace DEDIRO {
 
@@ -83,21 +82,6 @@ const uint8_t* SkipPSArray(const uint8_t* p, const uint8_t* end);
 
 // Behind the key at the top level of the dictionary whose "<<" stands at p, or null.
 const uint8_t* FindDictValue(std::string_view key, const uint8_t* p, const uint8_t* end);
-
-// The keys of one dictionary, for readers that ask for many of them: one pass in place of one for each key.
-// Answers exactly as FindDictValue. Points into the caller's bytes.
-class CDictIndex {
- public:
-  CDictIndex(const uint8_t* p, const uint8_t* end);
-  const uint8_t* Find(std::string_view key) const;
-
- private:
-  struct Entry {
-    std::string_view key;
-    const uint8_t* value;
-  };
-  std::vector<Entry> entries_;
-};
 
 // Numbers --------------------------------------------------------------------------------------------------
 // "-" and 0xAD (the soft hyphen) make a number negative, "+" is allowed.

@@ -277,17 +277,4 @@ const uint8_t* FindDictValue(std::string_view key, const uint8_t* p, const uint8
   return nullptr;
 }
 
-CDictIndex::CDictIndex(const uint8_t* p, const uint8_t* end) {
-  if (isEmpty(p, end)) return;
-  KeyWalker keys(p, end);
-  for (std::string_view found; keys.next(found);) entries_.push_back({found, keys.value()});
-}
-
-const uint8_t* CDictIndex::Find(std::string_view key) const {
-  for (const Entry& entry : entries_) {
-    if (entry.key == key) return entry.value;
-  }
-  return nullptr;
-}
-
 }  // namespace DEDIRO

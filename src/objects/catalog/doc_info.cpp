@@ -26,6 +26,12 @@ TPDFName nameOf(int32_t key, std::string_view name) {
   return TPDFName(name.empty() ? "/" : name);
 }
 
+// Names are the same when they are written the same: one from a file is held in other bytes than one that was
+// set here.
+bool isSameName(const TPDFName& a, const TPDFName& b) {
+  return a.form() == b.form() ? a.text() == b.text() : a.token() == b.token();
+}
+
 }  // namespace
 
 PDFXVersion pdfxVersionOf(int32_t pdfVersion) {
@@ -33,12 +39,9 @@ PDFXVersion pdfxVersionOf(int32_t pdfVersion) {
   return isPDFX ? kPDFXVersions[pdfVersion - pvPDFX1a_2001] : PDFXVersion();
 }
 
-// Names are the same when they are written the same: one from a file is held in other bytes than one that was
-// set here.
 size_t CPDFDocInfo::find(int32_t key, const TPDFName& name) const {
-  const std::string token = name.token();
   const auto entry = std::find_if(entries_.begin(), entries_.end(), [&](const TDocInfoEntry& candidate) {
-    return candidate.key == key && candidate.name.token() == token;
+    return candidate.key == key && isSameName(candidate.name, name);
   });
   return static_cast<size_t>(entry - entries_.begin());
 }

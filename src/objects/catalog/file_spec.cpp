@@ -1,30 +1,14 @@
 #include "objects/catalog/file_spec.h"
 
-#include <string>
-#include <string_view>
-#include <unordered_map>
+#include <utility>
 
-#include "foundation/text/encoding.h"
+#include "objects/core/unique_names.h"
 #include "security/md5.h"
 
 namespace Vidudi {
 namespace {
 
 constexpr int32_t kSmallest = 3;  // mode of CStream::Compress
-
-// Readers that look files up by their keys would find only one of a name. The file names stay.
-void numberRepeatedKeys(const std::vector<CPDFFileSpec*>& files) {
-  std::unordered_map<std::u16string, uint32_t> uses;
-  for (const CPDFFileSpec* file : files) uses.try_emplace(file->name.toUnicode(), 0);
-  for (CPDFFileSpec* file : files) {
-    const std::u16string name = file->name.toUnicode();
-    uint32_t& count = uses[name];
-    if (++count == 1) continue;
-    const auto numbered = [&] { return name + DEDIRO::AnsiToUnicode(" (" + std::to_string(count) + ")"); };
-    while (!uses.try_emplace(numbered(), 1).second) ++count;
-    file->name.AssignUnicode(numbered());
-  }
-}
 
 }  // namespace
 
@@ -104,10 +88,13 @@ void CPDFFileSpec::VisitParts(const PartVisitor& visit) {
 uint32_t TEmbeddedFileList::AssignNumber(uint32_t next, bool defer, bool assign) {
   if (CBaseObject::AssignNumber(next, defer, assign) == next) return next;
   sorted_.clear();
+  std::vector<DEDIRO::TDualString*> keys;
   for (const auto& file : files) {
-    if (file->IsInUse()) sorted_.push_back(file.get());
+    if (!file->IsInUse()) continue;
+    sorted_.push_back(file.get());
+    keys.push_back(&file->name);
   }
-  numberRepeatedKeys(sorted_);
+  numberRepeatedNames(keys);  // the file names stay
   if (collection && collection->chosenFile) collection->defaultFile = collection->chosenFile->name;
   sortByName(
       sorted_, [](CPDFFileSpec * file) -> auto& { return file->name; });

@@ -107,8 +107,7 @@ int32_t CICCBasedColorSpace::WriteObject(ObjectWriter& writer) {
 int32_t CICCBasedColorSpace::Profile::WriteObject(ObjectWriter& writer) {
   ObjectDict keys(writer, GetNumber());
   keys.Int("/N", static_cast<int64_t>(space_.components));
-  if (const IPDFColorSpace* alternate = space_.writtenAlternate())
-    alternate->WriteRef(keys.Raw("/Alternate"));
+  keys.Ref("/Alternate", space_.writtenAlternate());  // not in the file when only an intent uses the profile
   if (space_.range.size() == 2 * space_.components) keys.Reals("/Range", space_.range);
   keys.Ref("/Metadata", space_.metadata);
   return keys.EndWithStream(*this);

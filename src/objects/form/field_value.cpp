@@ -19,6 +19,11 @@ TPDFName nameOf(const DEDIRO::TDualString& text) {
   return TPDFName(text.ansi(), text.isRaw() ? TPDFName::Form::UTF8 : TPDFName::Form::Raw);
 }
 
+// Left is the default, and fields know no justified text.
+void writeAlignment(KeyWriter& keys, int32_t align) {
+  if (align == taCenter || align == taRight) keys.Int("/Q", align);
+}
+
 // One string, or an array of several.
 void writeTexts(KeyWriter& keys, std::string_view key, const std::vector<DEDIRO::TDualString>& texts) {
   if (texts.empty()) return;
@@ -38,6 +43,7 @@ void CPDFField::writeValue(KeyWriter& keys) const {
       return writeRadioValue(keys);
     case ftComboBox:
     case ftListBox:
+      writeAlignment(keys, textAlign);
       return writeChoice(keys);
     case ftText:
       if (!((fieldFlags | (parent ? parent->fieldFlags : 0)) & ffPassword)) {  // a password is never stored
@@ -45,7 +51,7 @@ void CPDFField::writeValue(KeyWriter& keys) const {
         keys.Text("/DV", defValue);
       }
       keys.Int("/MaxLen", maxLen, 0);
-      if (textAlign == 1 || textAlign == 2) keys.Int("/Q", textAlign);
+      writeAlignment(keys, textAlign);
       return keys.Int("/DataPrep", dataPrep, 0x7FFFFFFF);
     case ftSignature:
       if (isWidget()) keys.Text("/M", keys.writer().writeDate);

@@ -34,9 +34,10 @@ void writeGoToR(const CPDFAction& action, KeyWriter& keys) {
 
 bool hasFields(const CPDFAction& action) { return std::ranges::any_of(action.fields, &CPDFField::IsInUse); }
 
-// Also when none of them is left.
+// Also when none of them is left, or only a group without widgets, which is not written.
 void writeFields(std::string_view key, const CPDFAction& action, KeyWriter& keys) {
-  if (hasFields(action)) return keys.Refs(key, action.fields);
+  const auto isInFile = [](const CPDFField* field) { return field->IsInUse() && field->GetNumber() != 0; };
+  if (std::ranges::any_of(action.fields, isInFile)) return keys.Refs(key, action.fields);
   keys.Raw(key).Write("[]");
 }
 

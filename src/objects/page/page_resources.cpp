@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <initializer_list>
+#include <span>
 #include <string>
 #include <unordered_map>
+#include <utility>
 
 namespace Vidudi {
 namespace {
@@ -35,8 +37,33 @@ std::string nameKey(ResourceKind kind, std::string_view name) {
 }  // namespace
 
 struct PageResources::Index {
+  struct Owner {
+    size_t place;
+    bool isAlias;
+  };
+
+  // Null when the resource has been removed since, or has got another name of its own.
+  static CBaseResource* ResourceOf(const Owner& owner, const std::vector<ResourceUse>& uses,
+                                   std::string_view name) {
+    CBaseResource* resource = uses[owner.place].resource;
+    return resource && (owner.isAlias || resource->GetResName() == name) ? resource : nullptr;
+  }
+  void AddName(const std::string& name, const Owner& owner, const std::vector<ResourceUse>& uses) {
+    const ResourceKind kind = uses[owner.place].resource->GetResType();
+    Owner& known = names.try_emplace(nameKey(kind, name), owner).first->second;
+    if (!ResourceOf(known, uses, name)) known = owner;
+  }
+  // With its own name and its last aliases.
+  void Add(size_t place, size_t aliases, const std::vector<ResourceUse>& uses) {
+    const ResourceUse& use = uses[place];
+    if (!use.resource) return;
+    places[use.resource] = place;
+    if (use.ownName) AddName(use.resource->GetResName(), {place, false}, uses);
+    for (const std::string& alias : std::span(use.aliases).last(aliases)) AddName(alias, {place, true}, uses);
+  }
+
   std::unordered_map<const CBaseResource*, size_t> places;
-  std::unordered_map<std::string, size_t> names;
+  std::unordered_map<std::string, Owner> names;
 };
 
 PageResources::PageResources() = default;
@@ -64,23 +91,14 @@ ResourceUse& PageResources::useOf(CBaseResource& resource) {
   return uses_[place];
 }
 
-// Takes in a new entry, or new names of an old one.
+// Takes in a new entry, or the newest name of an old one. A file may give one resource thousands of names.
 void PageResources::addToIndex(size_t place) {
-  if (!index_) {
-    if (uses_.size() <= kShortList) return;
-    index_ = std::make_unique<Index>();
-    for (size_t i = 0; i < uses_.size(); ++i) addToIndex(i);
-    return;
-  }
-  const ResourceUse& use = uses_[place];
-  if (!use.resource) return;
-  index_->places[use.resource] = place;
-  const auto add = [&](const std::string& name) {
-    size_t& owner = index_->names.try_emplace(nameKey(use.resource->GetResType(), name), place).first->second;
-    if (!uses_[owner].resource || !uses_[owner].MatchResourceNameStr(name)) owner = place;
-  };
-  if (use.ownName) add(use.resource->GetResName());
-  for (const std::string& alias : use.aliases) add(alias);
+  const size_t aliases = uses_[place].aliases.size();
+  if (index_) return index_->Add(place, std::min<size_t>(aliases, 1), uses_);
+  if (uses_.size() <= kShortList && aliases <= kShortList) return;
+  auto index = std::make_unique<Index>();
+  for (size_t i = 0; i < uses_.size(); ++i) index->Add(i, uses_[i].aliases.size(), uses_);
+  index_ = std::move(index);
 }
 
 int32_t PageResources::AddResource(CBaseResource& resource) {
@@ -156,16 +174,15 @@ const ResourceUse* PageResources::FindResourceUse(const CBaseResource& resource)
 }
 
 CBaseResource* PageResources::FindResourceByName(ResourceKind kind, std::string_view name) const {
-  const auto matches = [&](const ResourceUse& use) {
-    return use.resource && use.resource->GetResType() == kind && use.MatchResourceNameStr(name);
-  };
   if (index_) {
     const auto found = index_->names.find(nameKey(kind, name));
-    if (found == index_->names.end() || !matches(uses_[found->second])) return nullptr;
-    return uses_[found->second].resource;
+    if (name.empty() || found == index_->names.end()) return nullptr;
+    return Index::ResourceOf(found->second, uses_, name);
   }
   for (const ResourceUse& use : uses_) {
-    if (matches(use)) return use.resource;
+    if (use.resource && use.resource->GetResType() == kind && use.MatchResourceNameStr(name)) {
+      return use.resource;
+    }
   }
   return nullptr;
 }

@@ -6,10 +6,11 @@
 
 namespace Vidudi {
 
+// PageResources has looked the name up, and adds only those that are new.
 void ResourceUse::AddResourceAlias(std::string_view name) {
   if (name == resource->GetResName()) {
     ownName = true;
-  } else if (std::find(aliases.begin(), aliases.end(), name) == aliases.end()) {
+  } else {
     aliases.emplace_back(name);
   }
 }

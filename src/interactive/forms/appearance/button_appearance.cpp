@@ -131,10 +131,13 @@ void drawCheckBox(WidgetCanvas& canvas, const CPDFField& box, Press press, Mark 
 }
 
 void CreateButtonAP(Context& context, CPDFField& button) {
-  if (hasPictures(button)) return;
+  TStateAppearance& normal = button.stateAppearances[bsUp];
+  if (normal.on || normal.off) return;
+  // With pictures of its other states alone, the button would not show until the mouse found it.
+  const bool hasOtherStates = hasPictures(button);
   CPDFPage* icon = iconOf(button);
-  button.stateAppearances[bsUp].on = &DrawButtonAP(context, button, Press::Up, icon, button.value);
-  if (button.highlightMode <= hmInvert) return;
+  normal.on = &DrawButtonAP(context, button, Press::Up, icon, button.value);
+  if (hasOtherStates || button.highlightMode <= hmInvert) return;
   button.stateAppearances[bsDown].off = &DrawButtonAP(context, button, Press::Down, icon, button.value);
 }
 
