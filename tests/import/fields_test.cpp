@@ -118,6 +118,23 @@ TEST_F(ImportedFields, ExportValuesFollowTheChangesOfTheirBoxes) {
   EXPECT_EQ(show("pages/1/Annots/3/Opt"), "[(refused)]");
 }
 
+TEST_F(ImportedFields, ExportValuesThatNoNameCanHoldStayInTheirList) {
+  merge(Annotated{"7 0 R", {SquarePicture("1 0 0"), box("0", true, "/T(a)/FT/Btn/Ff 32768/Opt[(a\\000)]")}});
+  close();
+  EXPECT_EQ(show("pages/1/Annots/1/Parent/V"), "/0");
+}
+
+TEST_F(ImportedFields, AParentMayHaveWidgetsAndFields) {
+  merge(Annotated{
+      "8 0 R 10 0 R 11 0 R",
+      {SquarePicture("1 0 0"), "<</T(a)/FT/Btn>>", box("On", false, "/Parent 7 0 R"),
+       "<</T(b)/Parent 7 0 R>>", box("On", true, "/Parent 9 0 R"), box("On", true, "/T(c)/Parent 7 0 R")}});
+  close();
+  EXPECT_EQ(show("pages/1/Annots/1/Parent/V"), "null");
+  EXPECT_EQ(show("pages/1/Annots/2/Parent/Parent/T"), "(a)");
+  EXPECT_EQ(show("pages/1/Annots/3/V"), "/On");
+}
+
 TEST_F(ImportedFields, KeepWhatTheirDictionariesSay) {
   const struct {
     const char* entries;

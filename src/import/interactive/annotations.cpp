@@ -156,10 +156,9 @@ void importPageAnnots(Import& importer, const Value& annots) {
 }
 
 void forgetPageAnnots(Import& importer) {
-  ObjectMap& map = importer.map;
-  map.Clear<CPDFBaseAnnot>();
-  map.Clear<CPDFField>();
-  map.Clear<CPDFAction>();
+  importer.map.Clear<CPDFBaseAnnot>();
+  importer.map.Clear<CPDFAction>();
+  forgetFields(importer);
 }
 
 }  // namespace Vidudi

@@ -235,19 +235,37 @@ CPDFField& addField(Import& importer, int32_t type, CPDFField* parent, CPDFPage*
   return field;
 }
 
-CPDFField* groupOf(Import& importer, const FieldNode* node) {
-  if (!node) return nullptr;
-  CPDFField* known = importer.map.Find<CPDFField>(node->dict.Self());
-  if (known && known->IsInUse() && !known->page) return known;
-  CPDFField& group = addField(importer, ftGroup, groupOf(importer, node->parent), nullptr);
-  readNames(node->dict, group);
-  readActions(importer, node->dict, group);
-  group.fieldFlags = node->dict["/Ff"].Int().value_or(0);
-  importer.map.Set<CPDFField>(node->dict.Self(), &group);
-  return &group;
+// A parent of the input becomes a group for the fields below it, or a field for its widgets. One that has
+// kids of both kinds becomes both, so that no field has other kids than its own widgets.
+struct GroupRole {};
+struct OwnerRole {};
+
+template <class Role>
+CPDFField* knownField(const Import& importer, const FieldNode& node) {
+  CPDFField* known = importer.map.Find<CPDFField, Role>(node.dict.Self());
+  return known && known->IsInUse() ? known : nullptr;
 }
 
-// With its first widget a group turns out to be a field.
+CPDFField* groupOf(Import& importer, const FieldNode* node);
+
+template <class Role>
+CPDFField& addParent(Import& importer, const FieldNode& node) {
+  CPDFField& parent = addField(importer, ftGroup, groupOf(importer, node.parent), nullptr);
+  readNames(node.dict, parent);
+  readActions(importer, node.dict, parent);
+  parent.fieldFlags = node.dict["/Ff"].Int().value_or(0);
+  importer.map.Set<CPDFField, Role>(node.dict.Self(), &parent);
+  if (!knownField<CPDFField>(importer, node)) importer.map.Set<CPDFField>(node.dict.Self(), &parent);
+  return parent;
+}
+
+CPDFField* groupOf(Import& importer, const FieldNode* node) {
+  if (!node) return nullptr;
+  CPDFField* known = knownField<GroupRole>(importer, *node);
+  return known ? known : &addParent<GroupRole>(importer, *node);
+}
+
+// The first widget tells of which type the field is.
 void makeOwner(Import& importer, const FieldNode& node, const Dict& widget, int32_t type, CPDFField& owner) {
   owner.groupType = type;
   if (type == ftRadioBtn) {
@@ -262,13 +280,17 @@ void makeOwner(Import& importer, const FieldNode& node, const Dict& widget, int3
 }
 
 // The field that has the name and the value for the widget. Null when the widget is that field itself.
-CPDFField* ownerFor(Import& importer, const FieldNode& widget, int32_t type, CPDFField* parent) {
-  if (parent && widget.dict["/T"].String().empty()) {
-    if (parent->groupType == ftGroup) makeOwner(importer, *widget.parent, widget.dict, type, *parent);
-    if (parent->groupType == type) return parent;
+CPDFField* ownerFor(Import& importer, const FieldNode& widget, int32_t type) {
+  if (widget.parent && widget.dict["/T"].String().empty()) {
+    CPDFField* owner = knownField<OwnerRole>(importer, *widget.parent);
+    if (!owner) {
+      owner = &addParent<OwnerRole>(importer, *widget.parent);
+      makeOwner(importer, *widget.parent, widget.dict, type, *owner);
+    }
+    if (owner->groupType == type) return owner;
   }
   if (type != ftRadioBtn) return nullptr;
-  CPDFField& radio = addField(importer, ftGroup, parent, nullptr);
+  CPDFField& radio = addField(importer, ftGroup, groupOf(importer, widget.parent), nullptr);
   readNames(widget.dict, radio);
   makeOwner(importer, widget, widget.dict, type, radio);
   return &radio;
@@ -317,10 +339,9 @@ void readWidgetAnnot(Import& importer, const Dict& widget) {
   if (!type || (type == ftSignature && node.Inherited("/V"))) return;
   CPDFOCGroup* layer = readOptionalContent(importer, widget["/OC"]);
 
-  CPDFField* parent = groupOf(importer, node.parent);
-  CPDFField* owner = ownerFor(importer, node, *type, parent);
-  CPDFField& field = addField(importer, type == ftRadioBtn ? ftCheckBox : *type, owner ? owner : parent,
-                              importer.targetPage);
+  CPDFField* owner = ownerFor(importer, node, *type);
+  CPDFField* parent = owner ? owner : groupOf(importer, node.parent);
+  CPDFField& field = addField(importer, type == ftRadioBtn ? ftCheckBox : *type, parent, importer.targetPage);
   field.page->AddField(field);
   importer.map.Set<CPDFField>(widget.Self(), &field);
   field.optionalContent = layer;
@@ -340,6 +361,12 @@ void readWidgetAnnot(Import& importer, const Dict& widget) {
   InputForm& form = importer.State<InputForm>();
   if (type == ftSignature && !(form.firstSigField && form.firstSigField->IsInUse()))
     form.firstSigField = &field;
+}
+
+void forgetFields(Import& importer) {
+  importer.map.Clear<CPDFField>();
+  importer.map.Clear<GroupRole>();
+  importer.map.Clear<OwnerRole>();
 }
 
 void importFormSettings(Import& importer) {

@@ -24,6 +24,10 @@ void writeAlignment(KeyWriter& keys, int32_t align) {
   if (align == taCenter || align == taRight) keys.Int("/Q", align);
 }
 
+bool canBeName(const DEDIRO::TDualString& text) {
+  return !text.isUnicode() && !text.ansi().starts_with('/') && text.ansi().find('\0') == std::string::npos;
+}
+
 // One string, or an array of several.
 void writeTexts(KeyWriter& keys, std::string_view key, const std::vector<DEDIRO::TDualString>& texts) {
   if (texts.empty()) return;
@@ -157,7 +161,7 @@ void CPDFField::nameRadioStates() {
   std::set<std::string> texts = {"", "Off"};  // neither names a state that is on
   const bool canBeNames =
       std::all_of(choiceValues.begin(), choiceValues.end(), [&](const TChoiceValue& line) {
-        return !line.exported().isUnicode() && texts.insert(line.exported().ansi()).second;
+        return canBeName(line.exported()) && texts.insert(line.exported().ansi()).second;
       });
   std::map<std::u16string, size_t> firstWith;  // buttons in unison share the number of their value
   for (size_t i = 0; i < kids.size(); ++i) {
