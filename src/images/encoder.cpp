@@ -12,8 +12,14 @@ namespace {
 class LittleEndianWriter {
  public:
   void u8(uint32_t v) { bytes_.push_back(static_cast<uint8_t>(v)); }
-  void u16(uint32_t v) { u8(v), u8(v >> 8); }
-  void u32(uint32_t v) { u16(v), u16(v >> 16); }
+  void u16(uint32_t v) {
+    u8(v);
+    u8(v >> 8);
+  }
+  void u32(uint32_t v) {
+    u16(v);
+    u16(v >> 16);
+  }
   const std::vector<uint8_t>& bytes() const { return bytes_; }
 
  private:
@@ -77,7 +83,8 @@ void CBMPEncoder::encode(const TImageBuffer& image, int32_t, int32_t, int32_t) {
   const uint32_t colors = isIndexed ? 1u << bits : 0, pixelsAt = 54 + 4 * colors;
   const auto size = static_cast<uint32_t>(rows.size() * image.height);
   LittleEndianWriter header;
-  header.u8('B'), header.u8('M');
+  header.u8('B');
+  header.u8('M');
   header.u32(pixelsAt + size);
   header.u32(0);
   header.u32(pixelsAt);

@@ -245,6 +245,14 @@ TEST(CFFSubset, ChangesNothingWhenAGlyphFails) {
   EXPECT_TRUE(program.subsetGlyphs().empty());
 }
 
+TEST(CFFSubset, RefusesAnAccentedGlyphThatACIDFontCouldNotDraw) {
+  Builder font = namedFont();
+  font.charStrings[3] = charString("0 0 rmoveto 1 2 3 rlineto endchar");
+  CCFFProgram program(font.file());
+  EXPECT_EQ(errorOf([&] { program.AddSubsetGlyphCode(4, 4, 4); }), 293);
+  EXPECT_TRUE(program.subsetGlyphs().empty());
+}
+
 TEST(CFFSubset, OfCIDKeyedFont) {
   CCFFProgram program(cidFont().file());
   for (uint16_t cid : {0, 3, 9}) program.AddSubsetGlyph(cid, cid);
@@ -290,9 +298,12 @@ TEST(CFFSubset, OfNameKeyedFontInACIDFont) {
   EXPECT_EQ(subset->CIDToGlyph(2), 2);
   EXPECT_EQ(subset->GetGlyphWidth(1), 508);
 
-  // An accented glyph still finds its parts.
+  // An accented glyph brings the outlines of its parts: readers look for no names in a CID font.
   program.AddSubsetGlyph(4, 4);
-  EXPECT_EQ(outlineOf(*reload(program, true, false), 3), outlineOf(program, 4));
+  subset = reload(program, true, false);
+  EXPECT_EQ(outlineOf(*subset, 3), outlineOf(program, 4));
+  subset->AddSubsetGlyph(3, 3);
+  EXPECT_FALSE(subset->subsetGlyphs().front().isAccented);
   subset = reload(program, true, true);
   EXPECT_EQ(subset->numGlyphs(), 4);
   EXPECT_EQ(outlineOf(*subset, subset->CIDToGlyph(4)), outlineOf(program, 4));

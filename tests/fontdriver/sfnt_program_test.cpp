@@ -221,6 +221,17 @@ TEST(SfntSubset, LeavesCodeMapsOutOfCIDFonts) {
   EXPECT_EQ(readNumGlyphs(tables[sfntTag("maxp")]), 3);
 }
 
+TEST(SfntSubset, TakesALastGlyphThatEndsInThePaddingOfItsTable) {
+  Tables tables(*latin());
+  tables[sfntTag("glyf")].push_back(0);
+  ++tables[sfntTag("loca")].back();  // a word more, of which the table has a byte
+  Font font(tables.font(), {.codePage = cpUnicode, .cidMode = true});
+  ASSERT_EQ(font.result, 0);
+  for (uint16_t glyph = font.program.glyphManager()->numGlyphs(); glyph-- > 0;) font.program.AddGlyph(glyph);
+  Tables subset(font.program.WriteFontProgram(u"Family", "Family"));
+  EXPECT_EQ(subset[sfntTag("glyf")].size(), tables[sfntTag("glyf")].size() + 1);
+}
+
 TEST(SfntSubset, RefusesDamagedGlyphsWhenTheFontIsOpened) {
   Tables tables(*latin());
   Bytes& loca = tables[sfntTag("loca")];

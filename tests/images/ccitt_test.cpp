@@ -136,6 +136,12 @@ TEST(CCITT, ReadsWhatLibtiffWrites) {
   }
 }
 
+TEST(CCITT, ReadsGroup4WithAnEndOfLineInFrontOfEachRow) {
+  // Four white and four black pixels, then the same again.
+  const Data data = bits("000000000001 001 1011 011  000000000001 1 1");
+  EXPECT_EQ(pixelsOf(DecodeCCITTFax(data, 8, 2, coded(-1, true))), (Data{0xF0, 0xF0}));
+}
+
 // Row n has a white and a black run of n pixels.
 TEST(CCITT, KnowsTheCodeOfEveryRun) {
   const uint32_t height = 2624, width = 2 * height, rowSize = width / 8;

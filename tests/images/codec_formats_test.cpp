@@ -382,6 +382,12 @@ TEST(Tiff, FaxPagesAreTallerThanTheirRows) {
   EXPECT_EQ(decoded.image().height, 94u);
 }
 
+TEST(Tiff, FloatingPointSamplesAreNotTakenForLevels) {
+  const Workshop shop;
+  shop.run("convert src.ppm -depth 16 -define quantum:format=floating-point -compress Zip tiff:x");
+  EXPECT_EQ(decodeFile(shop.path("x")).code, kColorDepthUnsupported);
+}
+
 TEST(Tiff, LabPixelsBecomeTheColorsTheyWere) {
   const Workshop shop;
   shop.run("convert src.ppm -colorspace Lab tiff:x");

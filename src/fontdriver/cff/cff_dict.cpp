@@ -215,8 +215,8 @@ bool DictReader::next() {
 
 double DictReader::readNumber() {
   const uint8_t first = data_.u8(at_++);
-  if (first == 28) return data_.i16((at_ += 2) - 2);
-  if (first == 29) return data_.i32((at_ += 4) - 4);
+  if (first == 28) return data_.i16(std::exchange(at_, at_ + 2));
+  if (first == 29) return data_.i32(std::exchange(at_, at_ + 4));
   if (first == 30) return readReal();
   if (first <= 246) return first - 139;
   const int second = data_.u8(at_++);
@@ -266,9 +266,11 @@ void writeDictInt(ByteWriter& out, int32_t value) {
   } else if (value >= -1131 && value <= -108) {
     out.u16(static_cast<uint32_t>(251 * 256 - value - 108));
   } else if (value >= -32768 && value <= 32767) {
-    out.u8(28), out.u16(static_cast<uint32_t>(value));
+    out.u8(28);
+    out.u16(static_cast<uint32_t>(value));
   } else {
-    out.u8(29), out.u32(static_cast<uint32_t>(value));
+    out.u8(29);
+    out.u32(static_cast<uint32_t>(value));
   }
 }
 

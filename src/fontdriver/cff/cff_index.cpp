@@ -55,7 +55,10 @@ void writeIndex(DEDIRO::ByteWriter& out, std::span<const std::span<const uint8_t
       out.u8(static_cast<uint32_t>(offset >> shift));
   };
   writeOffset();
-  for (const auto element : elements) offset += element.size(), writeOffset();
+  for (const auto element : elements) {
+    offset += element.size();
+    writeOffset();
+  }
   for (const auto element : elements) out.bytes(element);
 }
 

@@ -90,7 +90,7 @@ class CCFFProgram {
   uint16_t AddSubsetGlyph(uint16_t glyphOrCID, uint16_t code);
   // Throws for a damaged glyph, which could not be added. For fonts that collect their subset at the end.
   void CheckGlyph(uint16_t glyph) const { copyWithParts(glyph, 0); }
-  // Adds a glyph by its index. Ask FindGlyph first.
+  // For CID fonts: adds a glyph by its index, also when it is there already.
   uint16_t AddSubsetGlyphCode(uint16_t glyph, uint16_t cid, uint16_t code);
   // The position in the subset; -1: not in it, below that an engine code. A CID is replaced by its glyph
   // index.
@@ -132,6 +132,7 @@ class CCFFProgram {
   TCFFGlyph copyGlyph(uint16_t glyph, uint16_t code, std::optional<TAccentParts>& accent) const;
   // The glyph, and the parts of an accented one that are not in the subset.
   std::vector<TCFFGlyph> copyWithParts(uint16_t glyph, uint16_t code) const;
+  uint16_t append(std::vector<TCFFGlyph> added);  // gives the position of the first
   int32_t scaledWidth(uint16_t glyph, int32_t fontUnits) const;
 
   FontData file_;

@@ -10,13 +10,12 @@ namespace DRV_FONT {
 
 using DEDIRO::CDrvException;
 
-namespace {}
-
 uint16_t CCFFProgram::AddSubsetGlyph(uint16_t glyphOrCID, uint16_t code) {
   uint16_t glyph = glyphOrCID;
   const int32_t position = FindGlyph(glyph);
   if (position >= 0) return static_cast<uint16_t>(position);
-  return position == -1 && glyph < numGlyphs() ? AddSubsetGlyphCode(glyph, glyphOrCID, code) : 0;
+  if (position != -1 || glyph >= numGlyphs()) return 0;
+  return append(copyWithParts(glyph, IsCIDKeyed() ? glyphOrCID : code));
 }
 
 std::vector<TCFFGlyph> CCFFProgram::copyWithParts(uint16_t glyph, uint16_t code) const {
@@ -38,6 +37,14 @@ std::vector<TCFFGlyph> CCFFProgram::copyWithParts(uint16_t glyph, uint16_t code)
 
 uint16_t CCFFProgram::AddSubsetGlyphCode(uint16_t glyph, uint16_t cid, uint16_t code) {
   std::vector<TCFFGlyph> added = copyWithParts(glyph, IsCIDKeyed() ? cid : code);
+  if (added.front().isAccented) {
+    CGlyphPath outline;  // the writer will need it, and must not fail
+    BuildOutline(glyph, outline);
+  }
+  return append(std::move(added));
+}
+
+uint16_t CCFFProgram::append(std::vector<TCFFGlyph> added) {
   const size_t position = subset_.size();
   if (position + added.size() > 0xFFFF) throw CDrvException(kMissingGlyph);
   subsetPositions_.resize(numGlyphs());

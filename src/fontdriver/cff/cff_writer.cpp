@@ -17,6 +17,8 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
+constexpr uint8_t kHeaderSize = 4;
+
 // The values of a charset from glyph 1 on, in the shortest of the three formats.
 Bytes charsetOf(std::span<const uint16_t> values) {
   struct Run {
@@ -43,7 +45,8 @@ Bytes charsetOf(std::span<const uint16_t> values) {
     for (size_t done = 0; done < run.length; done += longest) {
       const auto left = static_cast<uint32_t>(std::min(run.length - done, longest) - 1);
       out.u16(static_cast<uint32_t>(run.first + done));
-      format == 1 ? out.u8(left) : out.u16(left);
+      if (format == 2) out.u8(left >> 8);
+      out.u8(left);
     }
   return out.take();
 }
@@ -91,6 +94,7 @@ class CCFFProgram::SubsetWriter {
   void collectCodes();
   void selectFontDicts();
   void makeCIDKeyed();
+  void composeAccentedGlyphs();
   const TCFFGlyph* composed(const TCFFGlyph& glyph);
   void numberStrings();
   uint16_t newSID(uint16_t sid);
@@ -123,7 +127,11 @@ CCFFProgram::SubsetWriter::SubsetWriter(const CCFFProgram& font, bool asCIDFont,
     : font_(font), top_{font.top_, {}} {
   if (font.IsCIDKeyed() && !asCIDFont) throw CDrvException(kUnknownError);
   for (const TCFFGlyph& glyph : font.subset_) glyphs_.push_back(&glyph);
-  if (!asCIDFont) sortByName();
+  if (asCIDFont) {
+    composeAccentedGlyphs();
+  } else {
+    sortByName();
+  }
   if (font.IsCIDKeyed()) selectFontDicts();
   if (!font.IsCIDKeyed() && asCIDFont && keepCIDs) makeCIDKeyed();
   numberStrings();
@@ -184,14 +192,18 @@ void CCFFProgram::SubsetWriter::makeCIDKeyed() {
   bool differs = false;
   for (size_t i = 1; i < glyphs_.size(); ++i) differs |= glyphs_[i]->code != i;
   if (!differs) return;
-  // No glyph of such a program has a name, by which accented glyphs could find their parts.
+  // The parts of accented glyphs have no CID.
   std::erase_if(glyphs_,
                 [&](const TCFFGlyph* glyph) { return glyph != glyphs_.front() && glyph->code == 0; });
-  for (const TCFFGlyph*& glyph : glyphs_)
-    if (glyph->isAccented) glyph = composed(*glyph);
   Dict only;
   std::swap(only.record.privateDict, top_.record.privateDict);
   fontDicts_.push_back(std::move(only));
+}
+
+// Accented glyphs find their parts by name, and in a CID font readers know no names.
+void CCFFProgram::SubsetWriter::composeAccentedGlyphs() {
+  for (const TCFFGlyph*& glyph : glyphs_)
+    if (glyph->isAccented) glyph = composed(*glyph);
 }
 
 // The glyph with the outlines of its parts.
@@ -242,11 +254,9 @@ void CCFFProgram::SubsetWriter::writeCIDCharset(bool keepCIDs) {
 }
 
 // A name-keyed program in a CID font: the numbers of the glyphs serve as their names, so that readers agree
-// on the CIDs. Accented glyphs need the true names, by which their parts are found.
+// on the CIDs.
 void CCFFProgram::SubsetWriter::writePositionCharset() {
-  const bool hasAccents = std::ranges::any_of(glyphs_, &TCFFGlyph::isAccented);
-  if (!hasAccents)
-    for (size_t i = 0; i < sids_.size(); ++i) sids_[i] = static_cast<uint16_t>(i + 1);
+  for (size_t i = 0; i < sids_.size(); ++i) sids_[i] = static_cast<uint16_t>(i + 1);
   charset_ = charsetOf(sids_);
   const size_t left = std::max<size_t>(glyphs_.size(), 2) - 2;
   encodingOrFDSelect_ = {1, 1, 1, static_cast<uint8_t>(left)};
@@ -259,10 +269,12 @@ void CCFFProgram::SubsetWriter::writeEncoding() {
     const auto found = codes_.find(glyphs_[i]->glyph);
     if (found == codes_.end()) break;
     for (uint8_t code : found->second) {
-      if (code == found->second.front() && codes.size() < 255)
+      if (code == found->second.front() && codes.size() < 255) {
         codes.u8(code);
-      else
-        more.u8(code), more.u16(sids_[i - 1]);
+      } else {
+        more.u8(code);
+        more.u16(sids_[i - 1]);
+      }
     }
   }
   ByteWriter out;
@@ -277,7 +289,10 @@ void CCFFProgram::SubsetWriter::writeEncoding() {
 void CCFFProgram::SubsetWriter::writeFDSelect() {
   ByteWriter out;
   if (fontDicts_.size() == 1 && glyphs_.size() >= 4) {
-    out.u8(3), out.u16(1), out.u16(0), out.u8(0);
+    out.u8(3);   // the format of ranges
+    out.u16(1);  // one of them,
+    out.u16(0);  // from the first glyph on,
+    out.u8(0);   // in the first font DICT
     out.u16(static_cast<uint32_t>(glyphs_.size()));
   } else {
     out.u8(0);
@@ -336,7 +351,7 @@ CCFFProgram::SubsetWriter::Layout CCFFProgram::SubsetWriter::place(size_t start,
 Bytes CCFFProgram::SubsetWriter::write(std::string_view fontName) const {
   const Bytes name(fontName.begin(), fontName.end());
   const size_t fixedSize =
-      4 + indexSize(1, name.size()) + indexSize(strings_.size(), totalSize(strings_)) + 2;
+      kHeaderSize + indexSize(1, name.size()) + indexSize(strings_.size(), totalSize(strings_)) + 2;
 
   // Offsets only grow from round to round, so this comes to an end.
   Layout layout = place(0, {});
@@ -351,7 +366,9 @@ Bytes CCFFProgram::SubsetWriter::write(std::string_view fontName) const {
 
   ByteWriter out;
   out.reserve(layout.end);
-  out.u8(font_.data_.u8(0)), out.u8(font_.data_.u8(1)), out.u8(4), out.u8(offsetSize(layout.end));
+  out.u16(font_.data_.u16(0));  // the version
+  out.u8(kHeaderSize);
+  out.u8(offsetSize(layout.end));
   writeIndexOf(out, {&name, 1});
   writeIndexOf(out, {&top, 1});
   writeIndexOf(out, strings_);

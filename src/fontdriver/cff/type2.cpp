@@ -83,6 +83,12 @@ class CopyVisitor : public Type2Visitor {
 int32_t sum(int32_t a, int32_t b) { return static_cast<int32_t>(int64_t{a} + b); }
 int32_t minus(int32_t a) { return static_cast<int32_t>(-int64_t{a}); }
 
+void writeOperand(DEDIRO::ByteWriter& out, int32_t operand) {
+  if (operand % 0x10000 == 0) return writeDictInt(out, integerPart(operand));
+  out.u8(255);
+  out.u32(static_cast<uint32_t>(operand));
+}
+
 class OutlineVisitor : public Type2Visitor {
  public:
   OutlineVisitor(CGlyphPath& path, Point origin) : path_(path), at_(origin) {}
@@ -94,13 +100,16 @@ class OutlineVisitor : public Type2Visitor {
   void draw(uint16_t op, Operands d) {
     switch (op) {
       case kRMoveTo:
-        require(d.size() >= 2, kStackUnderflow), move(d[0], d[1]);
+        require(d.size() >= 2, kStackUnderflow);
+        move(d[0], d[1]);
         break;
       case kHMoveTo:
-        require(!d.empty(), kStackUnderflow), move(d[0], 0);
+        require(!d.empty(), kStackUnderflow);
+        move(d[0], 0);
         break;
       case kVMoveTo:
-        require(!d.empty(), kStackUnderflow), move(0, d[0]);
+        require(!d.empty(), kStackUnderflow);
+        move(0, d[0]);
         break;
       case kRLineTo:
         lines(d);
@@ -173,7 +182,7 @@ class OutlineVisitor : public Type2Visitor {
   }
   void alternatingLines(Operands d, bool horizontal) {
     for (int32_t length : d) {
-      horizontal ? line(length, 0) : line(0, length);
+      line(horizontal ? length : 0, horizontal ? 0 : length);
       horizontal = !horizontal;
     }
   }
@@ -184,17 +193,29 @@ class OutlineVisitor : public Type2Visitor {
   // Curves that start and end in one direction; an odd operand moves the first start off it.
   void parallelCurves(Operands d, bool horizontal) {
     int32_t aside = 0;
-    if (d.size() % 2 == 1) aside = d[0], d = d.subspan(1);
+    if (d.size() % 2 == 1) {
+      aside = d[0];
+      d = d.subspan(1);
+    }
     require(d.size() % 4 == 0);
-    for (; !d.empty(); d = d.subspan(4), aside = 0)
-      horizontal ? curve(d[0], aside, d[1], d[2], d[3], 0) : curve(aside, d[0], d[1], d[2], 0, d[3]);
+    for (; !d.empty(); d = d.subspan(4), aside = 0) {
+      if (horizontal) {
+        curve(d[0], aside, d[1], d[2], d[3], 0);
+      } else {
+        curve(aside, d[0], d[1], d[2], 0, d[3]);
+      }
+    }
   }
   // Curves that turn from one direction into the other; a fifth operand moves the last end off it.
   void alternatingCurves(Operands d, bool horizontal) {
     require(d.size() > 3 && d.size() % 4 <= 1);
     for (; d.size() >= 4; horizontal = !horizontal) {
       const int32_t aside = d.size() == 5 ? d[4] : 0;
-      horizontal ? curve(d[0], 0, d[1], d[2], aside, d[3]) : curve(0, d[0], d[1], d[2], d[3], aside);
+      if (horizontal) {
+        curve(d[0], 0, d[1], d[2], aside, d[3]);
+      } else {
+        curve(0, d[0], d[1], d[2], d[3], aside);
+      }
       d = d.subspan(4);
     }
   }
@@ -255,13 +276,10 @@ std::vector<uint8_t> charStringOf(const CGlyphPath& path, int32_t width) {
   auto point = path.points.begin();
   for (const CGlyphPath::Operation operation : path.operations) {
     if (operation == CGlyphPath::kClose) continue;  // the next move closes
-    for (int n = operation == CGlyphPath::kCurve ? 3 : 1; n > 0; --n, from = *point++)
-      for (const int32_t distance : {sum(point->x, minus(from.x)), sum(point->y, minus(from.y))}) {
-        if (distance % 0x10000 == 0)
-          writeDictInt(out, integerPart(distance));
-        else
-          out.u8(255), out.u32(static_cast<uint32_t>(distance));
-      }
+    for (int n = operation == CGlyphPath::kCurve ? 3 : 1; n > 0; --n, from = *point++) {
+      writeOperand(out, sum(point->x, minus(from.x)));
+      writeOperand(out, sum(point->y, minus(from.y)));
+    }
     out.u8(operation == CGlyphPath::kCurve  ? kRRCurveTo
            : operation == CGlyphPath::kLine ? kRLineTo
                                             : kRMoveTo);

@@ -196,10 +196,12 @@ void Type2Machine::shuffle(uint16_t op) {
       pop();
       break;
     case kDup:
-      need(1), push(stack_[depth_ - 1]);
+      need(1);
+      push(stack_[depth_ - 1]);
       break;
     case kExch:
-      need(2), std::swap(stack_[depth_ - 1], stack_[depth_ - 2]);
+      need(2);
+      std::swap(stack_[depth_ - 1], stack_[depth_ - 2]);
       break;
     case kIfElse: {
       need(4);

@@ -2,6 +2,8 @@
 
 #include <unordered_set>
 
+#include <algorithm>
+
 #include "fontdriver/sfnt/sfnt_tables.h"
 
 namespace DRV_FONT {
@@ -49,7 +51,10 @@ GlyfTable::GlyfTable(std::span<const uint8_t> glyf, std::span<const uint8_t> loc
     if (offsets_[i] < last) throw CDrvException(kNoLocaTable);
     last = offsets_[i];
   }
-  if (last > glyf.size()) throw CDrvException(kShortTable);
+  // Some writers count the padding behind the table to its last glyph.
+  constexpr size_t kMostPadding = 3;
+  if (last > glyf.size() + kMostPadding) throw CDrvException(kShortTable);
+  for (uint32_t& offset : offsets_) offset = std::min(offset, static_cast<uint32_t>(glyf.size()));
 
   for (size_t i = 0; i < numGlyphs; ++i) {
     const auto outline = glyph(static_cast<uint16_t>(i));
@@ -121,13 +126,15 @@ void GlyphSubset::copy(const GlyfTable& source, uint16_t glyph) {
   glyphs_.push_back(glyph);
   offsets_.push_back(static_cast<uint32_t>(outlines_.size()));
   outlines_.bytes(source.glyph(glyph));
+  outlines_.pad(2);  // short offsets count words
 }
 
 std::vector<uint8_t> GlyphSubset::loca(bool shortLoca) const {
   DEDIRO::ByteWriter out;
   const auto entry = [&](size_t offset) {
     const auto value = static_cast<uint32_t>(offset);
-    shortLoca ? out.u16(value / 2) : out.u32(value);
+    if (shortLoca) return out.u16(value / 2);
+    out.u32(value);
   };
   for (uint32_t offset : offsets_) entry(offset);
   entry(outlines_.size());

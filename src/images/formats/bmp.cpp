@@ -145,7 +145,10 @@ class RunPen {
   RunPen(TImageBuffer& image, bool bottomUp) : image_(image), bottomUp_(bottomUp) { enterRow(); }
 
   bool isBelowImage() const { return y_ >= image_.height; }
-  void startNextRow() { x_ = 0, ++y_, enterRow(); }
+  void startNextRow() {
+    x_ = 0;
+    move(0, 1);
+  }
   void move(uint32_t dx, uint32_t dy) {
     x_ = std::min<uint64_t>(x_ + dx, image_.width);
     y_ += dy;
@@ -373,7 +376,9 @@ void CBMPDecoder::expandBitFields(const uint32_t (&masks)[3]) {
     uint8_t* to = rgb.writableRow(y).data();
     for (uint32_t x = 0; x < image_.width; ++x, from += bytes, to += 3) {
       const uint32_t pixel = pixelWord(from, bytes);
-      to[0] = red.of(pixel), to[1] = green.of(pixel), to[2] = blue.of(pixel);
+      to[0] = red.of(pixel);
+      to[1] = green.of(pixel);
+      to[2] = blue.of(pixel);
       if (!hasAlpha) continue;
       for (int c = 0; c < 3; ++c) to[c] = overWhite(to[c], pixel >> 24, constantAlpha);
     }

@@ -67,7 +67,7 @@ class FaxDecoder {
   FaxDecoder(std::span<const uint8_t> data, uint32_t columns, const TDecodeParms& parms)
       : bits_(data), columns_(columns), parms_(parms), twoDimensional_(parms.k < 0) {
     line_.assign(4, columns);  // the line before the first one is white
-    if (parms.k >= 0) takeEndOfLineAndTag();
+    takeEndOfLineAndTag();
   }
 
   // False when the data has ended in front of the row.

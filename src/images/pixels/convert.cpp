@@ -20,8 +20,17 @@ struct Cmyk {
   uint8_t mix(uint32_t ink) const { return static_cast<uint8_t>(255 - (k + ink - ink * k / 255)); }
 };
 
-void store(Rgb color, uint8_t* to) { to[0] = color.r, to[1] = color.g, to[2] = color.b; }
-void store(Cmyk color, uint8_t* to) { to[0] = color.c, to[1] = color.m, to[2] = color.y, to[3] = color.k; }
+void store(Rgb color, uint8_t* to) {
+  to[0] = color.r;
+  to[1] = color.g;
+  to[2] = color.b;
+}
+void store(Cmyk color, uint8_t* to) {
+  to[0] = color.c;
+  to[1] = color.m;
+  to[2] = color.y;
+  to[3] = color.k;
+}
 
 // All black that the three inks share is printed with black alone.
 Cmyk toCmyk(Rgb color) {

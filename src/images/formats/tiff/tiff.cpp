@@ -91,7 +91,8 @@ Directory readDirectory(TIFF* file) {
   const bool isLight = photometric == PHOTOMETRIC_RGB || photometric == PHOTOMETRIC_MINISBLACK;
   dir.isOnBlack = isLight && dir.extra > 0 && kinds && kinds[0] == EXTRASAMPLE_ASSOCALPHA;
   if (dir.bits != 1 && dir.bits != 4 && (dir.bits == 0 || dir.bits % 8 != 0)) fail(kWrongColorCount);
-  if (dir.bits > 16) fail(kColorDepthUnsupported);
+  const auto format = tiffValue<uint16_t>(file, TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_UINT);
+  if (dir.bits > 16 || format == SAMPLEFORMAT_IEEEFP) fail(kColorDepthUnsupported);
   if (dir.extra >= dir.samples) fail(kImageReadError);
 
   if (dir.compression == COMPRESSION_OJPEG && dir.bits * dir.samples == 24)
