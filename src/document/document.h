@@ -45,7 +45,6 @@ struct ImportState;
 struct ConformanceState;
 struct ProtectionState;
 struct FormSettings;
-struct AnnotationSettings;
 struct MetafileSettings;
 struct ImportSettings;
 
@@ -145,7 +144,6 @@ struct Settings {
   TProgressProc onPage = nullptr;
 
   AreaState<FormSettings> forms;
-  AreaState<AnnotationSettings> annotations;
   AreaState<MetafileSettings> metafile;
   AreaState<ImportSettings> import;
 };

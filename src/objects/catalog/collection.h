@@ -37,8 +37,8 @@ class CPDFCollection : public DEDIRO::CBaseObject {
   int32_t WriteObject(ObjectWriter& writer) override;
 
   DEDIRO::TDualString defaultFile;  // the name of the attachment that is shown first
-  const CPDFFileSpec* chosenFile =
-      nullptr;  // that attachment, when a caller chose it: others may have its name
+  // That attachment, when a caller chose it: others may have its name.
+  const CPDFFileSpec* chosenFile = nullptr;
   std::vector<TCollectionField> schema;
   std::vector<TCollectionSort> sortKeys;
   int32_t view = civNotSet;
