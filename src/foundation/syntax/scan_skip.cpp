@@ -109,7 +109,8 @@ class KeyWalker {
           if (depth_ >= 2) {
             p_ = skipBrackets(p_, end_, false);
           } else {
-            ++depth_, ++p_;
+            ++depth_;
+            ++p_;
           }
           break;
         case '>':

@@ -19,6 +19,7 @@
 #include "interactive/actions/action_chains.h"
 #include "interactive/forms/fields/field_tree.h"
 #include "objects/annotation/annotation_3d.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
@@ -159,11 +160,7 @@ bool readLaunch(Import& importer, const Dict& dict, CPDFAction& action) {
 }
 
 bool readNamed(Import&, const Dict& dict, CPDFAction& action) {
-  static constexpr std::string_view kNames[] = {
-      "/FirstPage",    "/LastPage", "/NextPage",    "/PrevPage",    "/GoBack",
-      "/Open",         "/Print",    "/GeneralInfo", "/FontsInfo",   "/SaveAs",
-      "/SecurityInfo", "/FitPage",  "/FullScreen",  "/DeletePages", "/Quit"};
-  action.param = dict["/N"].NameIndex(kNames);
+  action.param = dict["/N"].NameIndex(kNamedActions);
   return action.param >= 0;
 }
 

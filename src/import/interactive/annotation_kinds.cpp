@@ -15,6 +15,7 @@
 #include "import/interactive/look.h"
 #include "objects/annotation/annotation_3d.h"
 #include "objects/annotation/annotation_markup.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
@@ -122,13 +123,10 @@ bool read(Import&, const Dict& dict, CPDFSoundAnnot& annotation) {
 }
 
 bool read(Import&, const Dict& dict, CPDFStampAnnot& stamp) {
-  static constexpr std::string_view kNames[] = {
-      "/Approved", "/AsIs",     "/Confidential", "/Departmental",     "/Draft",       "/Experimental",
-      "/Expired",  "/Final",    "/ForComment",   "/ForPublicRelease", "/NotApproved", "/NotForPublicRelease",
-      "/Sold",     "/TopSecred"};  // as old files spell it
   const Value name = dict["/Name"];
   if (!name) return true;
-  stamp.stampType = name.NameIndex(kNames);
+  const bool hasOldSpelling = name.IsName("/TopSecred");
+  stamp.stampType = hasOldSpelling ? rsTopSecred : name.NameIndex(kStampNames);
   if (stamp.stampType >= 0) return true;
   stamp.stampType = rsUserDefined;
   stamp.stampName = name.Name();

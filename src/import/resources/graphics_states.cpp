@@ -18,6 +18,7 @@
 #include "import/resources/required.h"
 #include "import/resources/resources.h"
 #include "import/resources/xobjects.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
@@ -117,12 +118,7 @@ TObjectOrName<Object> readObjectOrName(Import& importer, const Value& value,
 }
 
 void addBlendMode(const Value& name, ExtGStateValues& state) {
-  // In the order of TBlendMode, from bmNormal on.
-  static constexpr std::string_view kModes[] = {"/Normal",  "/Color",      "/ColorBurn",  "/ColorDodge",
-                                                "/Darken",  "/Difference", "/Exclusion",  "/HardLight",
-                                                "/Hue",     "/Lighten",    "/Luminosity", "/Multiply",
-                                                "/Overlay", "/Saturation", "/Screen",     "/SoftLight"};
-  const int32_t index = name.IsName("/Compatible") ? 0 : name.NameIndex(kModes);
+  const int32_t index = name.IsName("/Compatible") ? 0 : name.NameIndex(kBlendModes);
   if (index >= 0) state.blendModes.push_back(bmNormal + index);
 }
 
@@ -224,9 +220,7 @@ CPDFTransparencyGroup* readTransparencyGroup(Import& importer, const Value& valu
 }
 
 int32_t readRenderingIntent(const Value& value) {
-  static constexpr std::string_view kIntents[] = {"/AbsoluteColorimetric", "/Perceptual",
-                                                  "/RelativeColorimetric", "/Saturation"};
-  const int32_t intent = value.NameIndex(kIntents);
+  const int32_t intent = value.NameIndex(kRenderingIntents);
   return intent >= 0 ? intent : riNone;
 }
 

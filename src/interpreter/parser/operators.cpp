@@ -4,6 +4,7 @@
 
 #include "interpreter/parser/content_parser.h"
 #include "interpreter/parser/repairs.h"
+#include "objects/core/standard_names.h"
 #include "pdffonts/imported/type3_font.h"
 
 namespace Vidudi {
@@ -227,11 +228,9 @@ int32_t CContentParser::setDash() {
 }
 
 std::optional<int32_t> findIntent(std::string_view name) {
-  constexpr std::string_view kIntents[] = {"/AbsoluteColorimetric", "/Perceptual", "/RelativeColorimetric",
-                                           "/Saturation"};
-  const auto* found = std::ranges::find(kIntents, name);
-  if (found == std::end(kIntents)) return std::nullopt;
-  return static_cast<int32_t>(found - kIntents);
+  const auto* found = std::ranges::find(kRenderingIntents, name);
+  if (found == std::end(kRenderingIntents)) return std::nullopt;
+  return static_cast<int32_t>(found - kRenderingIntents);
 }
 
 int32_t CContentParser::setIntent() {

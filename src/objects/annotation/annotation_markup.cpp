@@ -1,5 +1,7 @@
 #include "objects/annotation/annotation_markup.h"
 
+#include "objects/core/standard_names.h"
+
 namespace Vidudi {
 namespace {
 
@@ -58,13 +60,9 @@ void CPDFInkAnnot::writeKeys(KeyWriter& keys) const {
 }
 
 void CPDFStampAnnot::writeKeys(KeyWriter& keys) const {
-  static constexpr std::string_view kNames[] = {
-      "/Approved", "/AsIs",     "/Confidential", "/Departmental",     "/Draft",       "/Experimental",
-      "/Expired",  "/Final",    "/ForComment",   "/ForPublicRelease", "/NotApproved", "/NotForPublicRelease",
-      "/Sold",     "/TopSecret"};
   CPDFAnnotation::writeKeys(keys);
   if (stampName.empty()) {
-    keys.Name("/Name", kNames, stampType);
+    keys.Name("/Name", kStampNames, stampType);
   } else {
     keys.Name("/Name", stampName);
   }

@@ -4,17 +4,10 @@
 #include <array>
 #include <string_view>
 
+#include "objects/core/standard_names.h"
+
 namespace Vidudi {
 namespace {
-
-constexpr std::string_view kBlendModes[] = {
-    "",         "/Normal",     "/Color",     "/ColorBurn", "/ColorDodge",
-    "/Darken",  "/Difference", "/Exclusion", "/HardLight", "/Hue",
-    "/Lighten", "/Luminosity", "/Multiply",  "/Overlay",   "/Saturation",
-    "/Screen",  "/SoftLight",
-};
-constexpr std::string_view kIntents[] = {"/AbsoluteColorimetric", "/Perceptual", "/RelativeColorimetric",
-                                         "/Saturation"};
 
 std::optional<int32_t> number(int32_t value) {
   return value == TPDFExtGState::kNotSet ? std::nullopt : std::optional(value);
@@ -41,7 +34,7 @@ void writeFromZero(KeyWriter& keys, std::string_view key, float value) {
 void writeBlendModes(KeyWriter& keys, const std::vector<int32_t>& modes) {
   std::vector<std::string_view> names;
   for (int32_t mode : modes) {
-    if (mode > bmNotSet && mode <= bmSoftLight) names.push_back(kBlendModes[mode]);
+    if (mode > bmNotSet && mode <= bmSoftLight) names.push_back(kBlendModes[mode - bmNormal]);
   }
   if (names.size() == 1) return keys.Name("/BM", names[0]);
   if (names.empty()) return;
@@ -111,7 +104,7 @@ int32_t CPDFExtGState::WriteObject(ObjectWriter& writer) {
   writeNumber(keys, "/OPM", overprintMode);
   writeFlag(keys, "/OP", strokeOverprint);
   writeFlag(keys, "/op", fillOverprint);
-  keys.Name("/RI", kIntents, renderingIntent);
+  keys.Name("/RI", kRenderingIntents, renderingIntent);
   writeFlag(keys, "/SA", strokeAdjustment);
   writePositive(keys, "/SM", smoothness);
   softMask.Write(keys, "/SMask");

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <utility>
 
+#include "objects/core/standard_names.h"
 #include "objects/core/stream_filters.h"
 
 namespace Vidudi {
@@ -14,8 +15,6 @@ using namespace DEDIRO;
 namespace {
 
 constexpr std::string_view kDeviceSpaces[] = {"/DeviceRGB", "/DeviceCMYK", "/DeviceGray"};
-constexpr std::string_view kIntents[] = {"/AbsoluteColorimetric", "/Perceptual", "/RelativeColorimetric",
-                                         "/Saturation"};
 
 std::string_view asText(std::span<const uint8_t> bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
@@ -170,7 +169,7 @@ int32_t CPDFImage::writeDictionaryKeys(KeyWriter& keys) {
   if (colorSpace && !isStencil) colorSpace->WriteRef(keys.Raw("/ColorSpace"));
   keys.Reals("/Decode", decode);
   keys.Bool("/ImageMask", isStencil, false);
-  keys.Name("/Intent", kIntents, intent);
+  keys.Name("/Intent", kRenderingIntents, intent);
   keys.Bool("/Interpolate", interpolate, false);
   if (colorKey.size() > 1) {
     keys.Ints("/Mask", colorKey);

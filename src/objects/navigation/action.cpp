@@ -5,6 +5,7 @@
 #include "foundation/errors.h"
 #include "objects/annotation/view3d.h"
 #include "objects/core/pdf_text.h"
+#include "objects/core/standard_names.h"
 #include "objects/form/field.h"
 #include "objects/layer/oc_group.h"
 #include "objects/navigation/file_name.h"
@@ -72,13 +73,7 @@ void writeMovie(const CPDFAction& action, KeyWriter& keys) {
   keys.Name("/Operation", kOperations[isKnown ? action.param : 0]);
 }
 
-void writeNamed(const CPDFAction& action, KeyWriter& keys) {
-  static constexpr std::string_view kNames[] = {
-      "/FirstPage",    "/LastPage", "/NextPage",    "/PrevPage",    "/GoBack",
-      "/Open",         "/Print",    "/GeneralInfo", "/FontsInfo",   "/SaveAs",
-      "/SecurityInfo", "/FitPage",  "/FullScreen",  "/DeletePages", "/Quit"};
-  keys.Name("/N", kNames, action.param);
-}
+void writeNamed(const CPDFAction& action, KeyWriter& keys) { keys.Name("/N", kNamedActions, action.param); }
 
 void writeReset(const CPDFAction& action, KeyWriter& keys) {
   if (!hasFields(action) && !action.listsFields) return;  // all fields, whatever the flag says
