@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "import/one_page.h"
 
 using namespace Vidudi;
