@@ -53,7 +53,9 @@ NamesDictionary::NamesDictionary(Document& doc) {
   for (NamedObjectTree* tree : {&scripts_, &dests_, &templates_}) tree->Sort();
 
   TEmbeddedFileList& attachments = doc.catalog->attachments;
-  if (std::ranges::any_of(attachments.files, &CPDFFileSpec::IsInUse)) attachments_ = &attachments;
+  // Readers look for the files of a collection, also of an empty one.
+  if (attachments.collection || std::ranges::any_of(attachments.files, &CPDFFileSpec::IsInUse))
+    attachments_ = &attachments;
   if (!scripts_.IsInUse() && !dests_.IsInUse() && !templates_.IsInUse() && !attachments_) ClearInUse();
 }
 

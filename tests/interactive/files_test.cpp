@@ -64,6 +64,15 @@ TEST_F(Files, OfOneNameAreToldApartByACollection) {
   EXPECT_EQ(OutputOf("qpdf --json " + path + " | grep -o '\"/D\": \"[^\"]*'"), "\"/D\": \"u:a (2)\n");
 }
 
+TEST_F(Files, MayAllHaveLeftTheirCollection) {
+  const int32_t file = attach("only");
+  rbpdfCreateCollection(pdf, civTile);
+  rbpdfDeleteEmbeddedFile(pdf, file);
+  close();
+  EXPECT_NE(objects().find("/Collection"), std::string::npos);
+  EXPECT_TRUE(IsValidPdf(path));
+}
+
 TEST_F(Files, AreNamedInUtf16) {
   const std::string source = TestFile("Отчёт.txt");
   std::ofstream(source) << "report";
