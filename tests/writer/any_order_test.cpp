@@ -187,8 +187,8 @@ struct Round {
 
 // Ghostscript gives up where a drawing leaves the range of its fixed-point numbers, though the file is sound.
 testing::AssertionResult isReadable(const std::string& path) {
-  const std::string output = OutputOf("(qpdf --check '" + path + "' && pdftotext '" + path +
-                                      "' - && mutool trace '" + path + "') >/dev/null && echo readable");
+  const std::string output = OutputOf("( (qpdf --check '" + path + "' && pdftotext '" + path +
+                                      "' - && mutool trace '" + path + "') >/dev/null && echo readable)");
   return output.ends_with("readable\n") ? testing::AssertionSuccess() : testing::AssertionFailure() << output;
 }
 
@@ -222,6 +222,13 @@ TEST(AnyOrderOfCalls, WhatHasNoAreaOrNoNameDoesNoHarm) {
   EXPECT_TRUE(rbpdfPlaceTemplate(pdf, thin, 10, 10, 50, 50));
   rbpdfSetFontA(pdf, "Helvetica", fsNone, 10, false, cp1252);
   rbpdfSetCharacterSpacing(pdf, 2);
+  const TPDFRect box = {0, 0, 50, 50};
+  const TPDFMatrix flat = {0, 0, 0, 1, 0, 0};
+  const int32_t flattened = rbpdfBeginTemplateEx(pdf, &box, &flat);
+  rbpdfSetFontA(pdf, "Helvetica", fsNone, 10, false, cp1252);
+  rbpdfWriteTextA(pdf, 10, 10, "flat", 4);
+  rbpdfEndTemplate(pdf);
+  EXPECT_TRUE(rbpdfPlaceTemplate(pdf, flattened, 10, 10, 50, 50));
   rbpdfScaleCoords(pdf, 1e-9, 1);
   EXPECT_TRUE(rbpdfWriteTextA(pdf, 10, 10, "flat", 4));
   EXPECT_GE(rbpdfCreateCheckBox(pdf, "box", "Yes", true, -1, 10, 10, 20, 20), 0);

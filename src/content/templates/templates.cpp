@@ -19,7 +19,7 @@ int32_t beginTemplate(Context& context, Box box, DEDIRO::Matrix matrix) {
     *value = checkedOperand(*value);
   }
   CPDFPage& form = newTemplate(context, box);
-  form.matrix = matrix;
+  form.matrix = withAnArea(matrix);
   const int32_t code = openCanvas(context, form);
   return code < 0 ? code : form.index;
 }

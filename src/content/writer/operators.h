@@ -4,6 +4,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <string_view>
 
 #include "foundation/math/matrix.h"
@@ -32,8 +33,17 @@ void writeOperator(DEDIRO::CStream& out, int decimals, std::string_view name, Nu
   out.Write(text, end - text);
 }
 
+// Readers fail at a matrix that flattens the plane. The smallest one that does not shows as little.
+inline DEDIRO::Matrix withAnArea(const DEDIRO::Matrix& m) {
+  const auto written = [](double value) { return std::rint(value / kSmallestOperand); };
+  if (std::abs(m.a * m.d - m.b * m.c) >= 1) return m;
+  if (written(m.a) * written(m.d) != written(m.b) * written(m.c)) return m;
+  return {kSmallestOperand, 0, 0, kSmallestOperand, m.e, m.f};
+}
+
 // "q" and the matrix of what is drawn up to the "Q".
-inline void writeSaveAndMatrix(DEDIRO::CStream& out, const DEDIRO::Matrix& m) {
+inline void writeSaveAndMatrix(DEDIRO::CStream& out, const DEDIRO::Matrix& matrix) {
+  const DEDIRO::Matrix m = withAnArea(matrix);
   out.Write("q\n");
   writeOperator(out, kAllDecimals, "cm\n", m.a, m.b, m.c, m.d, m.e, m.f);
 }

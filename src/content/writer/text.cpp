@@ -30,14 +30,6 @@ int32_t knownMode(int32_t mode) { return mode >= 0 && mode <= kLastMode ? mode :
 
 constexpr double kSlant = 0.2679491;  // of an emulated italic: 15 degrees
 
-// Readers fail at a text matrix that flattens the plane. The smallest one that does not shows as little.
-Matrix withAnArea(const Matrix& m) {
-  const auto written = [](double value) { return std::rint(value / kSmallestOperand); };
-  if (std::abs(m.a * m.d - m.b * m.c) >= 1) return m;
-  if (written(m.a) * written(m.d) != written(m.b) * written(m.c)) return m;
-  return {kSmallestOperand, 0, 0, kSmallestOperand, m.e, m.f};
-}
-
 // The text as it is seen; nothing when it stays as it is.
 std::optional<std::u16string> visualOrder(const DRV_FONT::IFont& font, std::u16string_view text,
                                           int32_t bidiMode) {
