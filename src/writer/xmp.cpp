@@ -50,7 +50,7 @@ std::string description(const Schema& schema, std::string_view content) {
 void replaceForbidden(std::u16string& text) {
   using DRV_FONT::isHighSurrogate, DRV_FONT::isLowSurrogate;
   for (size_t i = 0; i < text.size(); ++i) {
-    if (isHighSurrogate(text[i]) && i + 1 < text.size() && isLowSurrogate(text[i + 1])) {
+    if (DRV_FONT::characterLength(std::u16string_view(text).substr(i)) > 1) {
       ++i;
     } else if (isHighSurrogate(text[i]) || isLowSurrogate(text[i]) || text[i] >= 0xFFFE) {
       text[i] = u'\uFFFD';

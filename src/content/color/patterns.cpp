@@ -25,7 +25,9 @@ constexpr std::array<uint32_t, 6> kHatchStyles = {
     kHorizontal, kVertical, kFalling, kRising, kHorizontal | kVertical, kFalling | kRising};
 
 // Readers refuse tiles without a distance, which is what smaller ones would be written with.
-bool isTileSide(double length) { return std::abs(length) >= 0.00001 && std::abs(length) <= kLargestOperand; }
+bool isTileSide(double length) {
+  return std::abs(length) >= kSmallestOperand && std::abs(length) <= kLargestOperand;
+}
 
 // The one space for all uncoloured patterns over the space that fills now.
 CPatternColorSpace& patternSpaceForFill(Context& context) {

@@ -11,10 +11,10 @@ using DRV_FONT::IFont;
 namespace {
 
 char32_t takeCharacter(std::u16string_view& text) {
-  const bool isPair =
-      text.size() > 1 && DRV_FONT::isHighSurrogate(text[0]) && DRV_FONT::isLowSurrogate(text[1]);
-  const char32_t character = isPair ? DRV_FONT::Utf16ToUtf32(text.substr(0, 2)).front() : text.front();
-  text.remove_prefix(isPair ? 2 : 1);
+  const size_t length = DRV_FONT::characterLength(text);
+  const char32_t character =
+      length > 1 ? DRV_FONT::Utf16ToUtf32(text.substr(0, length)).front() : text.front();
+  text.remove_prefix(length);
   return character;
 }
 

@@ -77,10 +77,7 @@ bool SourceText::HasMultiUnitCodes(const IFont& font) const {
 
 size_t SourceText::CharacterLength(size_t at, const IFont& font) const {
   const size_t rest = units_.size() - at;
-  if (!HasMultiUnitCodes(font)) {
-    return rest > 1 && DRV_FONT::isHighSurrogate(units_[at]) && DRV_FONT::isLowSurrogate(units_[at + 1]) ? 2
-                                                                                                         : 1;
-  }
+  if (!HasMultiUnitCodes(font)) return DRV_FONT::characterLength(units_.substr(at));
   size_t length = units_[at] > 0x80 ? 2 : 1;
   if (const auto* cmaps = font.GetExtCMap()) {
     uint16_t cid = 0;

@@ -24,5 +24,9 @@ void appendUtf16(std::u16string& text, char32_t character);
 
 constexpr bool isHighSurrogate(char32_t unit) { return unit >= 0xD800 && unit < 0xDC00; }
 constexpr bool isLowSurrogate(char32_t unit) { return unit >= 0xDC00 && unit < 0xE000; }
+// The units of the first character of a text that is not empty: 2 for a surrogate pair, else 1.
+constexpr size_t characterLength(std::u16string_view text) {
+  return text.size() > 1 && isHighSurrogate(text[0]) && isLowSurrogate(text[1]) ? 2 : 1;
+}
 
 }  // namespace DRV_FONT

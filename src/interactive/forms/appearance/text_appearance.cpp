@@ -13,16 +13,13 @@ namespace Vidudi {
 namespace {
 
 using DEDIRO::TDualString;
+using DRV_FONT::characterLength;
 
 constexpr uint32_t kSelectionColor = 0xDAC199;
 constexpr double kLeastMargin = 2;
 
 const TDualString& ownOrShared(const CPDFField& widget, TDualString CPDFField::*member) {
   return (widget.*member).empty() ? ownerOf(widget).*member : widget.*member;
-}
-
-size_t characterLength(std::u16string_view text) {
-  return text.size() > 1 && DRV_FONT::isHighSurrogate(text[0]) && DRV_FONT::isLowSurrogate(text[1]) ? 2 : 1;
 }
 
 void cutText(TDualString& text, int32_t characters) {
