@@ -64,8 +64,9 @@ int main(int count, char** arguments) {
                   rbpdfCloseAndSignFileExt(pdf, &parameters);
   if (isSigned) {
     const std::string pkcs7 = signOutside(parameters, arguments[3], arguments[4]);
-    // The output is opened only now: it may be the input.
-    isSigned = !pkcs7.empty() && rbpdfOpenOutputFile(pdf, arguments[2]) &&
+    if (pkcs7.size() > kRoom) std::fprintf(stderr, "The signature is longer than %u bytes.\n", kRoom);
+    // The output is opened only now, for a signature that fits: it may be the input.
+    isSigned = !pkcs7.empty() && pkcs7.size() <= kRoom && rbpdfOpenOutputFile(pdf, arguments[2]) &&
                rbpdfFinishSignature(pdf, pkcs7.data(), static_cast<uint32_t>(pkcs7.size()));
   }
   rbpdfDeleteInstance(pdf);
