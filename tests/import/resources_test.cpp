@@ -96,6 +96,9 @@ const Sample kSamples[] = {
     {"FormThatItsPageShrinks",
      xobjectOf({StreamOf("0 0 150000 90000 re f", "/Subtype/Form/BBox[0 0 200000 200000]")},
                ".001 0 0 .001 0 0 cm/X Do")},
+    {"FormThatEnlargesItsContent",
+     xobjectOf({StreamOf("100 0 0 100 0 0 cm 0 0 900 900 re f", "/Subtype/Form/BBox[0 0 90000 90000]")},
+               ".002 0 0 .002 0 0 cm/X Do")},
     {"FormFarFromItsOrigin",
      xobjectOf({StreamOf("50000 50000 150 150 re f",
                          "/Subtype/Form/BBox[50000 50000 50100 50100]/Matrix[1 0 0 1 -50000 -50000]")},
@@ -199,6 +202,12 @@ TEST_F(ImportedPage, TakesOfALongSharedListWhatItNames) {
   EXPECT_EQ(std::ranges::count(show("pages/2/Resources/XObject"), '/'), 1);
   EXPECT_NE(show("pages/2/Resources/XObject/X7/Resources/XObject/X9"), "null");
   EXPECT_NE(show("pages/4/Resources/XObject/X9"), "null") << "a form without resources has those of its page";
+}
+
+TEST_F(ImportedPage, KeepsOfALongSharedListWhatAFormWithEmptyResourcesNames) {
+  EXPECT_EQ(merge(pagesSharingAList("/Resources<</ProcSet[/PDF]>>")), 2);
+  EXPECT_TRUE(rbpdfCloseFile(pdf));
+  EXPECT_NE(show("pages/2/Resources/XObject/X9"), "null");
 }
 
 TEST_F(ImportedPage, IsRefusedWhenManySpacesCopyOneHugeTable) {

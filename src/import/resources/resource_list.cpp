@@ -26,6 +26,15 @@ void forEachName(const DEDIRO::Bytes& content, Visit visit) {
   }
 }
 
+// False when the content cannot be read.
+template <class Visit>
+bool visitNames(const Value& contents, Visit visit) {
+  const int32_t code = attempt([&] {
+    forEachItem(contents, [&](const Value& stream) { forEachName(decodeStream(stream.AsDict()), visit); });
+  });
+  return code >= 0;
+}
+
 }  // namespace
 
 ResourceList::ResourceList(const Value& entries) : entries_(entries) {
@@ -53,10 +62,13 @@ std::vector<Dict::Entry> ResourceList::NeededBy(const Value& contents) const {
       places.push_back(found->second);
   };
   std::ranges::for_each(kDefaultSpaceNames, note);
-  const int32_t code = attempt([&] {
-    forEachItem(contents, [&](const Value& stream) { forEachName(decodeStream(stream.AsDict()), note); });
-  });
-  return code < 0 ? All() : entriesAt(std::move(places));
+  return visitNames(contents, note) ? entriesAt(std::move(places)) : All();
+}
+
+bool hasNames(const Value& contents) {
+  bool isFound = false;
+  const bool isRead = visitNames(contents, [&](std::string_view) { isFound = true; });
+  return isFound || !isRead;
 }
 
 }  // namespace Vidudi

@@ -28,4 +28,7 @@ class ResourceList {
   std::unordered_map<std::string, size_t> places_;  // by name, with the escapes undone
 };
 
+// Whether a content stream, or an array of them, may name a resource.
+bool hasNames(const Value& contents);
+
 }  // namespace Vidudi

@@ -1,5 +1,6 @@
 #include "import/resources/resources.h"
 
+#include <algorithm>
 #include <deque>
 #include <string_view>
 #include <unordered_map>
@@ -57,12 +58,15 @@ struct SharedResources {
   std::unordered_map<const void*, ResourceList> longLists;  // that have been read whole
   std::unordered_map<const void*, Dict> dictionaries;       // with such a list
   bool areInherited = false;  // a form or Type 3 font has no resources, and may name any of its page
+  std::vector<Value>
+      unlisted;  // nested contents whose dictionary lists nothing: they inherit if they name any
 };
 
 struct Job {
   Value resources;
   Value contents;
   PageResources* target;
+  bool isNested;
 };
 struct SharedListJob : Job {
   const ResourceKindRow* kind;
@@ -141,10 +145,16 @@ void readDictionary(Import& importer, const Job& job) {
     if (readList(importer, kind, resources[kind.key], job))
       dictionaries.try_emplace(job.resources.Identity(), resources);
   }
+  const bool sharesLongList = dictionaries.contains(job.resources.Identity());
+  if (job.isNested && !sharesLongList && !job.target->HasResources())
+    importer.State<SharedResources>().unlisted.push_back(job.contents);
 }
 
 void readSharedList(Import& importer, const SharedListJob& job) {
-  const bool needsAll = !job.contents || importer.State<SharedResources>().areInherited;
+  SharedResources& shared = importer.State<SharedResources>();
+  if (!shared.areInherited) shared.areInherited = std::ranges::any_of(shared.unlisted, hasNames);
+  shared.unlisted.clear();
+  const bool needsAll = !job.contents || shared.areInherited;
   readEntries(importer, *job.kind, needsAll ? job.list->All() : job.list->NeededBy(job.contents),
               *job.target);
 }
@@ -154,7 +164,7 @@ void readSharedList(Import& importer, const SharedListJob& job) {
 void readResources(Import& importer, const Value& resources, const Value& contents, PageResources& target) {
   PendingResources& pending = importer.State<PendingResources>();
   if (pending.isBusy && !resources) importer.State<SharedResources>().areInherited = true;
-  pending.jobs.push_back({resources, contents, &target});
+  pending.jobs.push_back({resources, contents, &target, pending.isBusy});
   if (pending.isBusy) return;
   Batch batch(pending);
   // The shared lists come last, when it is known whether some content inherits them.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 #include <span>
+#include <string_view>
 #include <utility>
 
 #include "content/canvas.h"
@@ -40,13 +41,19 @@ bool hasFiveDigitNumber(const DEDIRO::Bytes& content) {
   return false;
 }
 
+bool changesUnits(const DEDIRO::Bytes& content) {
+  const std::string_view text(reinterpret_cast<const char*>(content.data()), content.size());
+  return text.find("cm") != std::string_view::npos;
+}
+
 // A huge box mostly stands for "no limit", and is cut back to what old readers know. But a form in small
-// units, or far from its origin, really draws out there. PDF/A refuses the numbers of such a content anyway.
+// units, or far from its origin, really draws out there. PDF/A allows no such box.
 Box limitedBox(const Import& importer, const Dict& form, Box box, const DEDIRO::Bytes& content) {
   if (std::ranges::all_of(box, [](double value) { return std::abs(value) <= kLargestCoordinate; }))
     return box;
   const bool isShrunk = form["/Matrix"].Matrix().value_or(DEDIRO::Matrix()).scale() < 1;
-  const bool mayReachFar = hasFiveDigitNumber(content) || !form["/Resources"]["/XObject"].AsDict().empty();
+  const bool mayReachFar = hasFiveDigitNumber(content) || changesUnits(content) ||
+                           !form["/Resources"]["/XObject"].AsDict().empty();
   if (isShrunk || (mayReachFar && !importer.Wants(ifPrepareForPDFA))) return box;
   for (double& value : box) value = std::clamp(value, -kLargestCoordinate - 1, kLargestCoordinate);
   return box;
