@@ -176,13 +176,13 @@ TEST_F(ImportedPage, TakesManyFormsThatShareItsResources) {
 }
 
 // Two pages with one long list. The second draws /X7, which has the given keys.
-std::string pagesSharingAList(const std::string& keysOfForm) {
+std::string pagesSharingAList(const std::string& keysOfForm, const std::string& keysOfPage = "") {
   constexpr int kForms = 300;
   const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Resources 5 0 R/Contents ";
   std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>",
                                       "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>",
                                       page + "6 0 R>>",
-                                      page + "[7 0 R]>>",
+                                      page + "[7 0 R]" + keysOfPage + ">>",
                                       "",
                                       StreamOf("/X1 Do"),
                                       StreamOf("/X#37 Do")};
@@ -208,6 +208,14 @@ TEST_F(ImportedPage, KeepsOfALongSharedListWhatAFormWithEmptyResourcesNames) {
   EXPECT_EQ(merge(pagesSharingAList("/Resources<</ProcSet[/PDF]>>")), 2);
   EXPECT_TRUE(rbpdfCloseFile(pdf));
   EXPECT_NE(show("pages/2/Resources/XObject/X9"), "null");
+}
+
+TEST_F(ImportedPage, KeepsOfALongSharedListWhatAnAppearanceWithoutResourcesNames) {
+  // The content of the first page, which shows /X1, serves as the appearance.
+  const std::string annotation = "/Annots[<</Subtype/Square/Rect[0 0 9 9]/AP<</N 6 0 R>>>>]";
+  EXPECT_EQ(merge(pagesSharingAList("/Resources 5 0 R", annotation)), 2);
+  EXPECT_TRUE(rbpdfCloseFile(pdf));
+  EXPECT_NE(show("pages/2/Resources/XObject/X1"), "null");
 }
 
 TEST_F(ImportedPage, IsRefusedWhenManySpacesCopyOneHugeTable) {

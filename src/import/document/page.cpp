@@ -207,6 +207,7 @@ void readPage(Import& importer, const TImportedPage& page, CPDFPage& canvas) {
 
   if (!importer.Wants(ifNoContent)) {
     const Value resources = dict["/Resources"];
+    noteBorrowingAppearances(importer, dict["/Annots"]);
     addContent(importer, resources ? resources : page.inherited.resources, dict["/Contents"], canvas);
   }
   readPageObjects(importer, dict, canvas);

@@ -58,8 +58,8 @@ struct SharedResources {
   std::unordered_map<const void*, ResourceList> longLists;  // that have been read whole
   std::unordered_map<const void*, Dict> dictionaries;       // with such a list
   bool areInherited = false;  // a form or Type 3 font has no resources, and may name any of its page
-  std::vector<Value>
-      unlisted;  // nested contents whose dictionary lists nothing: they inherit if they name any
+  // Nested contents whose dictionary lists nothing: they inherit if they name any.
+  std::vector<Value> unlisted;
 };
 
 struct Job {
@@ -160,6 +160,21 @@ void readSharedList(Import& importer, const SharedListJob& job) {
 }
 
 }  // namespace
+
+void noteBorrowingAppearances(Import& importer, const Value& annotations) {
+  SharedResources& shared = importer.State<SharedResources>();
+  if (shared.longLists.empty() || shared.areInherited) return;
+  const auto note = [&](const Value& picture) {
+    if (picture.AsDict().IsStream() && !picture["/Resources"]) shared.unlisted.push_back(picture);
+  };
+  for (const Value& annotation : annotations.AsArray()) {
+    for (const auto& [mode, appearance] : annotation["/AP"].AsDict()) {
+      note(appearance);
+      if (appearance.AsDict().IsStream()) continue;
+      for (const auto& [state, picture] : appearance.AsDict()) note(picture);
+    }
+  }
+}
 
 void readResources(Import& importer, const Value& resources, const Value& contents, PageResources& target) {
   PendingResources& pending = importer.State<PendingResources>();

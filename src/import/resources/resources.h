@@ -20,6 +20,8 @@ namespace Vidudi {
 // Of a long list that other contents share, the target gets only what the streams of `contents` name; all of
 // it when that value is null.
 void readResources(Import& importer, const Value& resources, const Value& contents, PageResources& target);
+// Before the resources of a page are read: an appearance that has none may name any of them.
+void noteBorrowingAppearances(Import& importer, const Value& annotations);
 
 // For the readers of objects that lead to such content. If the work that is still to be done fails, the map
 // forgets the entry, so that nobody gets an object whose resources are missing.
