@@ -15,10 +15,6 @@ constexpr uint8_t kKeyTolerance = 3;
 constexpr uint32_t kWorthScaling = 20;         // pixels above 105 % of the wanted size
 constexpr uint32_t kLongestGrownSide = 65500;  // what a JPEG can have
 
-void check(int32_t code) {
-  if (code < 0) throw CDrvException(code);
-}
-
 // A length of 0 follows from the other one, -1 is that of the pixels.
 void fitLengths(double& width, double& height, double pixelWidth, double pixelHeight) {
   if (width == -1) width = pixelWidth;
@@ -76,7 +72,7 @@ void CImage::SetRawImage(const TRawImage& raw, const PlacedSize& size, int32_t k
 
 void CImage::Decode(IDecoder& decoder, CStream& stream, int32_t index, const PlacedSize& size,
                     const TCropRect* crop, bool flipRows) {
-  check(decoder.Decode(stream, index));
+  throwIfFailed(decoder.Decode(stream, index));
   buffer = decoder.TakeImage();
   if (flipRows) buffer.FlipRows();
   if (crop) CropImage(buffer, *crop);
@@ -200,7 +196,7 @@ std::vector<int32_t> CImage::GetColorKey() const {
 // ---- image files -----------------------------------------------------------------------------------------
 
 void OpenDecoder(CStream& stream, std::unique_ptr<IDecoder>& decoder, int32_t& index) {
-  check(openPicture(stream, decoder));
+  throwIfFailed(openPicture(stream, decoder));
   if (decoder->GetFormat() == ifBMP) index = 0;   // a bitmap takes the number for a raster operation
   if (decoder->GetFormat() == ifJPEG) index = 1;  // and a JPEG for the wish to keep its inks as stored
 }

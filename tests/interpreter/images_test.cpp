@@ -76,6 +76,8 @@ TEST(ImportedImages, HaveTheColoursThatThePageShows) {
       {"red reversed", samples("/DeviceRGB", 8, "1 0 0 1 0 1"), "001020 FF3040", {255, 16, 32, 0, 48, 64}},
       {"half a tint", samples("7 0 R", 2, "0 .5"), "30", {255, 255, 255, 255, 127, 127}},
       {"reversed indexes", samples(table, 2, "3 0"), "20", {128, 128, 128, 0, 255, 0}},
+      {"two indexes reversed", samples(table, 1, "1 0"), "40", {0, 255, 0, 255, 0, 0}},
+      {"two other indexes", samples(table, 1, "1 2"), "40", {0, 255, 0, 0, 0, 255}},
       {"Lab", samples(lab, 8), "FF0000 000000", {255, 255, 255, 0, 0, 0}},
       {"Lab decoded", samples(lab, 8, "100 0 0 0 0 0"), "FFFFFF 00FFFF", {0, 0, 0, 255, 255, 255}},
       {"Lab in a table",

@@ -18,10 +18,6 @@ namespace {
 
 constexpr CBaseCIEColorSpace::Triple kD50 = {0.9642f, 1, 0.8249f};
 
-void check(int32_t code) {
-  if (code < 0) throw CDrvException(code);
-}
-
 bool isBitmap(const TImageBuffer& image) { return image.bitsPerPixel == 1 && image.paletteCount() == 0; }
 
 // Of the colours, not of the indexes.
@@ -109,11 +105,11 @@ void CPDFImage::LoadFromStream(CStream& stream, int32_t index, const PlacedSize&
 bool CPDFImage::copyJPEG(IDecoder& decoder, CStream& stream, int32_t index, const PlacedSize& size,
                          const ImageTarget& target) {
   if (decoder.GetFormat() != ifJPEG || settings().jpegQuality < 0) return false;
-  check(decoder.ReadHeader(stream, index));
+  throwIfFailed(decoder.ReadHeader(stream, index));
   buffer = decoder.TakeImage();
   setSource(size);
   if (resampleSize() || !canCopy(buffer, target)) return false;
-  check(TransferJPEGCoefficients(decoder, stream, encoded));
+  throwIfFailed(TransferJPEGCoefficients(decoder, stream, encoded));
   isCopiedJPEG_ = true;
   invertedInks_ = decoder.StoresInvertedCMYK();
   compression = cfJPEG;
@@ -220,7 +216,7 @@ void CPDFImage::EncodeForColorSpace() {
 }
 
 void CPDFImage::putAway() {
-  check(swapped_.SwapOut(encoded));
+  throwIfFailed(swapped_.SwapOut(encoded));
   if (store_) stored_ = store_->Keep(encoded);
   encoded.Shrink();
 }

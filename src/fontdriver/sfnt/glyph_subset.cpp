@@ -1,8 +1,7 @@
 #include "fontdriver/sfnt/glyph_subset.h"
 
-#include <unordered_set>
-
 #include <algorithm>
+#include <unordered_set>
 
 #include "fontdriver/sfnt/sfnt_tables.h"
 

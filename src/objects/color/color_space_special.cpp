@@ -4,9 +4,8 @@
 
 #include "foundation/list.h"
 #include "objects/color/color_space_cie.h"
-#include "objects/core/key_writer.h"
-
 #include "objects/color/sample_ranges.h"
+#include "objects/core/key_writer.h"
 
 namespace Vidudi {
 

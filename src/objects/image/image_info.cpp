@@ -63,14 +63,15 @@ std::vector<uint8_t> colorsOf(const CIndexedColorSpace& space) {
   return colors;
 }
 
-// The table in the order of the samples, where /Decode gives them other indexes. That of one bit is told by
-// MinIsWhite.
-std::vector<uint8_t> decodedColors(std::vector<uint8_t> colors, size_t entrySize,
-                                   const std::vector<float>& decode, uint32_t bits) {
-  if (decode.size() != 2 || bits < 2 || bits > 8) return colors;
-  const uint32_t most = (1u << bits) - 1;
-  if (decode[0] == 0 && decode[1] == static_cast<float>(most)) return colors;
-  const SampleRange indexes = {decode[0], decode[1]};
+// The table in the order of the samples, where /Decode gives them other indexes.
+std::vector<uint8_t> decodedColors(std::vector<uint8_t> colors, const std::vector<float>& decode,
+                                   const TPDFImage& info) {
+  if (decode.size() != 2 || info.BitsPerPixel < 1 || info.BitsPerPixel > 8) return colors;
+  const uint32_t most = (1u << info.BitsPerPixel) - 1;
+  SampleRange indexes = {decode[0], decode[1]};
+  if (info.MinIsWhite) std::swap(indexes.first, indexes.last);  // told already
+  if (indexes == SampleRange{0, static_cast<float>(most)}) return colors;
+  const size_t entrySize = componentsOf(info.ColorSpace);
   const size_t last = colors.size() / entrySize - 1;
   std::vector<uint8_t> table;
   for (uint32_t sample = 0; sample <= most; ++sample) {
@@ -136,9 +137,7 @@ struct Samples {
 
 }  // namespace
 
-void CPDFImage::loadData() {
-  if (const int32_t code = swapped_.Load(encoded); code < 0) throw CDrvException(code);
-}
+void CPDFImage::loadData() { throwIfFailed(swapped_.Load(encoded)); }
 
 void CPDFImage::FillImageInfo(TPDFImage& info, uint32_t flags) {
   loadData();
@@ -170,7 +169,7 @@ void CPDFImage::FillImageInfo(TPDFImage& info, uint32_t flags) {
   }
   if (const auto* indexed = dynamic_cast<const CIndexedColorSpace*>(colorSpace)) {
     info.ColorSpace = kindOf(indexed->GetDeviceComponents());
-    infoColors_ = decodedColors(colorsOf(*indexed), componentsOf(info.ColorSpace), decode, info.BitsPerPixel);
+    infoColors_ = decodedColors(colorsOf(*indexed), decode, info);
   }
   info.ColorMask = infoColorKey_.empty() ? nullptr : infoColorKey_.data();
   info.ScanLineLength = (uint64_t{info.BitsPerPixel} * info.Width + 7) / 8;
@@ -320,13 +319,11 @@ void CPDFImage::RecodeToFlate() {
       buffer.bitsPerPixel * static_cast<int32_t>(colorSpace ? colorSpace->GetNumComponents() : 1);
   record.width = static_cast<int32_t>(buffer.width);
   record.height = static_cast<int32_t>(buffer.height);
-  const int64_t result = DecodeFilters(record, 0, filters, false, kDecoders);
-  if (result < 0) throw CDrvException(static_cast<int32_t>(result));
+  throwIfFailed(DecodeFilters(record, 0, filters, false, kDecoders));
   if (record.stopFilter != dfNone) throw CDrvException(kUnknownError);
   if (record.minIsWhite) complement(record.ownedData);
   encoded.AttachBuffer(std::move(record.ownedData));
-  if (const int64_t size = encoded.Compress(1, true); size < 0)
-    throw CDrvException(static_cast<int32_t>(size));
+  throwIfFailed(encoded.Compress(1, true));
   filters = {{dfFlateDecode}};
 }
 
