@@ -9,10 +9,10 @@
 
 #include "document/state/fonts.h"
 #include "document/state/forms.h"
-#include "fontdriver/host/loaded_fonts.h"
 #include "pdffonts/font_flags.h"
 #include "pdffonts/imported/imported_font.h"
 #include "pdffonts/imported/type0_font.h"
+#include "pdffonts/loaded_fonts.h"
 
 namespace Vidudi {
 namespace {

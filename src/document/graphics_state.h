@@ -5,9 +5,9 @@
 #include <cstdint>
 #include <vector>
 
-#include "fontdriver/font.h"
 #include "foundation/math/matrix.h"
 #include "objects/color/color_value.h"
+#include "pdffonts/font.h"
 #include "public/constants.h"
 
 namespace Vidudi {

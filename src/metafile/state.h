@@ -7,7 +7,7 @@
 #include <set>
 #include <tuple>
 
-#include "foundation/object.h"
+#include "objects/core/object.h"
 #include "security/md5.h"
 
 namespace Vidudi {

@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "fontdriver/text/code_pages.h"
-#include "foundation/object.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/object.h"
 #include "objects/core/pdf_name.h"
 
 namespace Vidudi {

@@ -18,9 +18,9 @@
 #include <string_view>
 #include <vector>
 
-#include "fontdriver/font.h"
 #include "objects/core/key_writer.h"
 #include "pdffonts/encoding.h"
+#include "pdffonts/font.h"
 #include "pdffonts/pdf_cmap.h"
 
 namespace Vidudi {

@@ -4,7 +4,7 @@
 #include <mutex>
 #include <unordered_map>
 
-#include "fontdriver/host/loaded_fonts.h"
+#include "pdffonts/loaded_fonts.h"
 
 namespace Vidudi {
 namespace {

@@ -14,8 +14,8 @@
 #include <span>
 #include <vector>
 
-#include "fontdriver/font.h"
 #include "fontdriver/host/catalogue.h"
+#include "pdffonts/font.h"
 #include "pdffonts/host_font.h"
 #include "pdffonts/pdf_cmap.h"
 #include "pdffonts/std14.h"

@@ -10,9 +10,9 @@
 
 #include "fontdriver/cmap/cmap.h"
 #include "fontdriver/cmap/cmap_catalogue.h"
-#include "foundation/object.h"
 #include "foundation/stream.h"
 #include "foundation/text/text.h"
+#include "objects/core/object.h"
 #include "objects/core/object_writer.h"
 #include "objects/core/pdf_name.h"
 

@@ -9,8 +9,8 @@
 #include <string_view>
 #include <vector>
 
-#include "fontdriver/font.h"
 #include "pdffonts/encoding.h"
+#include "pdffonts/font.h"
 #include "public/constants.h"
 
 namespace Vidudi {

@@ -6,8 +6,8 @@
 
 #include <cstdint>
 
-#include "foundation/object.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/object.h"
 
 namespace Vidudi {
 

@@ -14,8 +14,8 @@
 #include <ctime>
 #include <vector>
 
-#include "foundation/object.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/object.h"
 #include "objects/core/stream_object.h"
 #include "writer/acro_form.h"
 #include "writer/document_writer.h"

@@ -9,9 +9,9 @@
 #include <cstdint>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/text/text.h"
 #include "objects/core/name_tree.h"
+#include "objects/core/object.h"
 
 namespace Vidudi {
 

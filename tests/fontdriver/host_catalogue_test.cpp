@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "fontdriver/host/font_headers.h"
-#include "fontdriver/host/loaded_fonts.h"
 #include "fontdriver/host_font_folder.h"
 #include "fontdriver/type1_font.h"
+#include "pdffonts/loaded_fonts.h"
 
 namespace DRV_FONT {
 namespace {

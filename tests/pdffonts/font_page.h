@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "fontdriver/font.h"
+#include "pdffonts/font.h"
 
 constexpr char kLiberation[] = "/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf";
 constexpr char kDejaVu[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";

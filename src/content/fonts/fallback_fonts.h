@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "fontdriver/font.h"
+#include "pdffonts/font.h"
 
 namespace Vidudi {
 

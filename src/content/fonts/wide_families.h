@@ -5,7 +5,7 @@
 #include <cstddef>
 #include <string_view>
 
-#include "fontdriver/font.h"
+#include "pdffonts/font.h"
 
 namespace Vidudi {
 

@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "content/fonts/fallback_fonts.h"
-#include "fontdriver/font.h"
+#include "pdffonts/font.h"
 
 namespace Vidudi {
 

@@ -1,7 +1,7 @@
 // What a document keeps for formatted text.
 #pragma once
 
-#include "fontdriver/font.h"
+#include "pdffonts/font.h"
 
 namespace Vidudi {
 

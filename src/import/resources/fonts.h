@@ -6,8 +6,8 @@
 #include <string_view>
 #include <unordered_map>
 
-#include "fontdriver/font.h"
 #include "import/document/import.h"
+#include "pdffonts/font.h"
 
 namespace Vidudi {
 

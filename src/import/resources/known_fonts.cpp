@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "document/state/fonts.h"
-#include "fontdriver/host/loaded_fonts.h"
 #include "fontdriver/text/glyph_names.h"
+#include "pdffonts/loaded_fonts.h"
 
 namespace Vidudi {
 namespace {

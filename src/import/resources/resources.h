@@ -7,8 +7,8 @@
 // content knows them by the names that its dictionary gave them.
 #pragma once
 
-#include "foundation/object.h"
 #include "import/document/import.h"
+#include "objects/core/object.h"
 #include "objects/page/page_resources.h"
 
 namespace Vidudi {

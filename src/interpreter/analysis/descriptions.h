@@ -6,9 +6,9 @@
 #include <utility>
 #include <vector>
 
-#include "fontdriver/font.h"
 #include "objects/graphics/ext_gstate.h"
 #include "objects/image/image.h"
+#include "pdffonts/font.h"
 #include "public/records/interpreter.h"
 
 namespace Vidudi {

@@ -10,10 +10,10 @@
 #include <optional>
 #include <span>
 
-#include "fontdriver/font.h"
 #include "foundation/math/matrix.h"
 #include "metafile/geometry/bounds.h"
 #include "objects/color/color_space.h"
+#include "pdffonts/font.h"
 
 namespace Vidudi {
 

@@ -13,9 +13,9 @@
 #include <tuple>
 #include <vector>
 
-#include "fontdriver/font.h"
 #include "fontdriver/host/family_names.h"
 #include "metafile/playback/dc_state.h"
+#include "pdffonts/font.h"
 
 namespace Vidudi {
 class Context;

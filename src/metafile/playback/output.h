@@ -11,11 +11,11 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/stream.h"
 #include "metafile/geometry/path_buffer.h"
 #include "metafile/playback/dc_state.h"
 #include "objects/color/color_operator.h"
+#include "objects/core/object.h"
 #include "objects/page/page.h"
 
 namespace Vidudi::emf {

@@ -16,10 +16,10 @@
 #include <string_view>
 
 #include "foundation/math/color.h"
-#include "foundation/object.h"
 #include "foundation/text/text.h"
 #include "objects/annotation/border.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/object.h"
 #include "objects/navigation/destination.h"
 #include "public/constants.h"
 

@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "foundation/math/color.h"
-#include "foundation/object.h"
 #include "foundation/text/text.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/object.h"
 #include "objects/core/stream_object.h"
 #include "public/constants.h"
 

@@ -9,8 +9,8 @@
 #include <optional>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/text/text.h"
+#include "objects/core/object.h"
 #include "objects/core/pdf_name.h"
 #include "public/constants.h"
 

@@ -11,8 +11,8 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/text/text.h"
+#include "objects/core/object.h"
 #include "objects/core/pdf_name.h"
 #include "public/constants.h"
 

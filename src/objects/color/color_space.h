@@ -16,8 +16,8 @@
 
 #include "foundation/alive.h"
 #include "foundation/math/color.h"
-#include "foundation/object.h"
 #include "foundation/stream.h"
+#include "objects/core/object.h"
 #include "objects/core/object_writer.h"
 
 namespace Vidudi {

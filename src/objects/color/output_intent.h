@@ -5,8 +5,8 @@
 #include <cstdint>
 
 #include "foundation/math/color.h"
-#include "foundation/object.h"
 #include "foundation/text/text.h"
+#include "objects/core/object.h"
 #include "objects/core/stream_object.h"
 
 namespace Vidudi {

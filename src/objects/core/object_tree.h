@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "foundation/object.h"
+#include "objects/core/object.h"
 #include "objects/core/object_writer.h"
 
 namespace Vidudi {

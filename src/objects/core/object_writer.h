@@ -14,11 +14,11 @@
 #include <vector>
 
 #include "foundation/errors.h"
-#include "foundation/object.h"
 #include "foundation/stream.h"
 #include "foundation/syntax/plain_writer.h"
 #include "foundation/text/encoding.h"
 #include "foundation/text/text.h"
+#include "objects/core/object.h"
 
 namespace Vidudi {
 

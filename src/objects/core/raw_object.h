@@ -20,7 +20,7 @@
 #include <vector>
 
 #include "foundation/buffer.h"
-#include "foundation/object.h"
+#include "objects/core/object.h"
 #include "objects/core/object_writer.h"
 
 namespace Vidudi {

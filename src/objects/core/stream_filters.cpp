@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "foundation/errors.h"
-#include "foundation/object.h"
+#include "objects/core/object.h"
 
 namespace Vidudi {
 namespace {

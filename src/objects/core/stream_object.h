@@ -5,9 +5,9 @@
 #include <cstdint>
 #include <map>
 
-#include "foundation/object.h"
 #include "foundation/stream.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/object.h"
 
 namespace Vidudi {
 

@@ -16,8 +16,8 @@
 #include <string>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/text/text.h"
+#include "objects/core/object.h"
 
 namespace Vidudi {
 

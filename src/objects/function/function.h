@@ -14,9 +14,9 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/stream.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/object.h"
 #include "objects/function/ps_calculator.h"
 
 namespace Vidudi {

@@ -6,9 +6,9 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/stream.h"
 #include "objects/color/color_space_cie.h"
+#include "objects/core/object.h"
 
 namespace Vidudi {
 

@@ -10,9 +10,9 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/text/text.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/object.h"
 #include "objects/core/pdf_name.h"
 #include "objects/layer/oc_group.h"
 

@@ -11,10 +11,10 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/text/text.h"
 #include "objects/core/data_objects.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/object.h"
 #include "objects/core/pdf_name.h"
 #include "public/constants.h"
 

@@ -13,8 +13,8 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/text/text.h"
+#include "objects/core/object.h"
 #include "objects/navigation/destination.h"
 #include "objects/page/transition.h"
 #include "public/constants.h"

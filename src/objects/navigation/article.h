@@ -12,8 +12,8 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/text/text.h"
+#include "objects/core/object.h"
 
 namespace Vidudi {
 

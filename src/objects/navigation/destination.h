@@ -4,9 +4,9 @@
 #include <array>
 #include <cstdint>
 
-#include "foundation/object.h"
 #include "foundation/text/text.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/object.h"
 #include "public/constants.h"
 
 namespace Vidudi {

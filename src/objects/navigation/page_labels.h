@@ -7,8 +7,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/text/text.h"
+#include "objects/core/object.h"
 
 namespace Vidudi {
 

@@ -7,7 +7,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "foundation/object.h"
+#include "objects/core/object.h"
 
 namespace Vidudi {
 

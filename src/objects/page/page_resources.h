@@ -11,8 +11,8 @@
 #include <vector>
 
 #include "foundation/errors.h"
-#include "foundation/object.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/object.h"
 #include "objects/page/resource_use.h"
 
 namespace Vidudi {

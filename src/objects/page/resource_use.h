@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/stream.h"
+#include "objects/core/object.h"
 
 namespace Vidudi {
 

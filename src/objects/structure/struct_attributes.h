@@ -13,11 +13,11 @@
 #include <variant>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/stream.h"
 #include "foundation/text/text.h"
 #include "objects/core/data_objects.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/object.h"
 #include "objects/core/pdf_name.h"
 
 namespace Vidudi {

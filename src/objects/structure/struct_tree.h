@@ -18,9 +18,9 @@
 #include <variant>
 #include <vector>
 
-#include "foundation/object.h"
 #include "foundation/text/text.h"
 #include "objects/core/name_tree.h"
+#include "objects/core/object.h"
 #include "objects/core/pdf_name.h"
 #include "objects/structure/struct_attributes.h"
 #include "public/constants.h"

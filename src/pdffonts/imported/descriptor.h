@@ -8,10 +8,10 @@
 #include <cstdint>
 #include <optional>
 
-#include "fontdriver/font.h"
 #include "foundation/text/text.h"
 #include "objects/core/pdf_name.h"
 #include "objects/core/stream_object.h"
+#include "pdffonts/font.h"
 
 namespace Vidudi {
 

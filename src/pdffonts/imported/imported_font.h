@@ -15,8 +15,8 @@
 #include <span>
 #include <string>
 
-#include "fontdriver/font.h"
 #include "fontdriver/host/font_style.h"
+#include "pdffonts/font.h"
 #include "pdffonts/imported/descriptor.h"
 
 namespace Vidudi {

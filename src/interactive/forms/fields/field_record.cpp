@@ -2,12 +2,12 @@
 
 #include <cstring>
 
-#include "fontdriver/font.h"
 #include "foundation/math/color.h"
 #include "interactive/forms/fields/field_values.h"
 #include "interactive/navigation/destinations.h"
 #include "interactive/record_texts.h"
 #include "objects/page/page.h"
+#include "pdffonts/font.h"
 
 namespace Vidudi {
 namespace {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "fontdriver/font.h"
 #include "interactive/checks.h"
 #include "interactive/forms/fields/field_tree.h"
+#include "pdffonts/font.h"
 
 namespace Vidudi {
 namespace {

@@ -1,4 +1,4 @@
-#include "fontdriver/font.h"
+#include "pdffonts/font.h"
 
 #include <algorithm>
 

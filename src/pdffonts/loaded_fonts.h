@@ -6,9 +6,9 @@
 #include <span>
 #include <string_view>
 
-#include "fontdriver/font.h"
 #include "fontdriver/host/family_names.h"
 #include "fontdriver/host/font_style.h"
+#include "pdffonts/font.h"
 
 namespace DRV_FONT {
 

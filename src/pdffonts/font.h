@@ -27,8 +27,8 @@
 #include "fontdriver/font_types.h"
 #include "fontdriver/glyph_manager.h"
 #include "fontdriver/text/code_pages.h"
-#include "foundation/object.h"
 #include "foundation/stream.h"
+#include "objects/core/object.h"
 #include "public/constants.h"
 
 namespace DRV_FONT {

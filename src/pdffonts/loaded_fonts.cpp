@@ -1,4 +1,4 @@
-#include "fontdriver/host/loaded_fonts.h"
+#include "pdffonts/loaded_fonts.h"
 
 #include <algorithm>
 

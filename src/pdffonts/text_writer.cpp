@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "fontdriver/font.h"
 #include "fontdriver/text/cjk.h"
 #include "fontdriver/text/unicode.h"
 #include "foundation/syntax/plain_writer.h"
 #include "foundation/text/encoding.h"
+#include "pdffonts/font.h"
 
 namespace DRV_FONT {
 namespace {

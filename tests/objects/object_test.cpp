@@ -1,4 +1,4 @@
-#include "foundation/object.h"
+#include "objects/core/object.h"
 
 #include <gtest/gtest.h>
 
