@@ -35,13 +35,16 @@ std::unique_ptr<CStream> createFile(const char* path) {
   return out;
 }
 
+void setDefaultProducer(CPDFDocInfo& info) {
+  if (info.FindDocInfoEntry(diProducer)) return;
+  info.SetDocInfoEntry(diProducer, {}, TDualString(std::string("Vidudi ") + VIDUDI_VERSIONSTRING));
+}
+
 int32_t beginDocument(Context& context, std::unique_ptr<CStream> out) {
   Document& doc = context.doc;
   if (const int32_t code = openSwapFile(context); code < 0) return code;
   doc.id = makeDocumentId();
-  if (!doc.info.FindDocInfoEntry(diProducer)) {
-    doc.info.SetDocInfoEntry(diProducer, {}, TDualString(std::string("Vidudi ") + VIDUDI_VERSIONSTRING));
-  }
+  setDefaultProducer(doc.info);
   doc.outStream = std::move(out);
   return 0;
 }
@@ -127,6 +130,13 @@ int32_t CPDF::CreateNewPDFW(const char16_t* path) {
 int32_t CPDF::BeginDoc(FILE* file) {
   forgetError(instance_);
   return Guarded("BeginDoc", beginOnFile, file);
+}
+
+int32_t CPDF::SetDefaultProducer() {
+  return Guarded("SetDefaultProducer", [](Context& context) {
+    context.ClearError();
+    setDefaultProducer(context.doc.info);
+  });
 }
 
 int32_t CPDF::OpenOutputFile(const char* path) { return Guarded("OpenOutputFile", openOutputFile, path); }

@@ -28,7 +28,6 @@ class ByteReader {
   ByteReader from(uint64_t offset) const { return part(offset, offset <= size() ? size() - offset : 1); }
 
   uint8_t u8(uint64_t at) const { return bytes(at, 1)[0]; }
-  int8_t i8(uint64_t at) const { return static_cast<int8_t>(u8(at)); }
 
   // Big-endian (fonts, PSD, ICC).
   uint16_t u16(uint64_t at) const { return static_cast<uint16_t>(big(at, 2)); }

@@ -43,6 +43,10 @@ class CDrvException {
   int32_t code_;
 };
 
+inline void require(bool condition, int32_t code) {
+  if (!condition) throw CDrvException(code);
+}
+
 // Gives back a result of 0 or more.
 template <typename Result>
 Result throwIfFailed(Result result) {

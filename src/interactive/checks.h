@@ -8,9 +8,7 @@
 
 namespace Vidudi {
 
-inline void require(bool condition, int32_t error) {
-  if (!condition) throw DEDIRO::CDrvException(error);
-}
+using DEDIRO::require;
 
 // Neither null nor empty.
 template <typename Char>

@@ -6,12 +6,10 @@
 #include "fontdriver/text/code_pages.h"
 #include "fontdriver/text/glyph_names.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
-
-constexpr std::array<std::string_view, 3> kBaseNames = {"/WinAnsiEncoding", "/MacRomanEncoding",
-                                                        "/MacExpertEncoding"};
 
 // Characters for which the list of glyph names has another name first.
 constexpr std::pair<char16_t, std::string_view> kNames[] = {
@@ -60,7 +58,7 @@ void CPDFEncoding::Add(uint8_t code, std::string_view name) {
 }
 
 std::string_view CPDFEncoding::BaseName() const {
-  return base == BaseEncoding::None ? std::string_view() : kBaseNames[static_cast<size_t>(base)];
+  return base == BaseEncoding::None ? std::string_view() : kBaseEncodings[static_cast<size_t>(base)];
 }
 
 std::string_view CPDFEncoding::GlyphName(uint8_t code) const {

@@ -53,6 +53,7 @@ std::string CPDFFontBase::styledFamilyName() const {
 
 // Six letters that other subsets of the font do not have: they follow from the glyphs.
 std::string CPDFFontBase::subsetTag() const {
+  // Without V, as in all names that the engine makes up (DEDIRO::RandomNames).
   static constexpr std::string_view kLetters = "ABCDEFGHIJKLMNOPQRSTUWXYZ";
   uint64_t hash = 0xCBF29CE484222325;
   const auto add = [&hash](uint64_t value) { hash = (hash ^ value) * 0x100000001B3; };
@@ -72,7 +73,7 @@ const CPDFFontBase::FontFile& CPDFFontBase::fontFile() {
   return *madeFontFile_;
 }
 
-// Which objects there are. A reference to one that is not numbered is left out.
+// Which objects there are. References to the others are left out (KeyWriter::RefIfNumbered).
 
 void CPDFFontBase::VisitParts(const PartVisitor& visit) {
   const auto visitIf = [&](bool isNeeded, DEDIRO::CBaseObject* part) {
@@ -138,7 +139,7 @@ void CPDFFontBase::writeSimpleFont(ObjectDict& font) {
     font.Name("/Encoding", makeEncoding()->BaseName());
   }
   font.Ref("/FontDescriptor", &descriptor_);
-  font.Ref("/ToUnicode", keptToUnicode_ ? keptToUnicode_ : &toUnicode_);
+  font.RefIfNumbered("/ToUnicode", keptToUnicode_ ? *keptToUnicode_ : toUnicode_);
   font.Ints("/Widths", widths);
 }
 
@@ -174,7 +175,7 @@ void CPDFFontBase::writeType0Font(ObjectDict& font) {
     font.Name("/Encoding", TPDFName(source_.cmaps->encoding->GetCMapName(), TPDFName::Form::UTF8));
   }
   font.Raw("/DescendantFonts").Printf("[%u 0 R]", descendant_.GetNumber());
-  font.Ref("/ToUnicode", &toUnicode_);
+  font.RefIfNumbered("/ToUnicode", toUnicode_);
 }
 
 int32_t CPDFFontBase::writeDescendant(ObjectWriter& writer, uint32_t number) {
@@ -247,7 +248,7 @@ int32_t CPDFFontBase::writeDescriptor(ObjectWriter& writer, uint32_t number) {
   descriptor.Int("/XHeight", metrics_.xHeight, 0);
   if (!embedded_) return descriptor.End();
   fontFile();  // settles which glyphs are in it
-  descriptor.Ref("/CIDSet", &cidSet_);
+  descriptor.RefIfNumbered("/CIDSet", cidSet_);
   if (!IsCIDFont() && !charSet().empty()) descriptor.String("/CharSet", charSet());
   descriptor.Ref(fontFileKey(), &fontFile_);
   return descriptor.End();

@@ -161,31 +161,6 @@ IFont& CPDFFontManager::LoadFont(FontList& fonts, const FontSource& source, doub
   return activate(font, source.style, size, true);
 }
 
-IFont* CPDFFontManager::MatchFont(FontList& fonts, const IFont& model, bool embed, int32_t codePage) {
-  constexpr auto kMode = DEDIRO::NameHash::LowerCaseNoSpaces;
-  const bool byName = selMode != smFamilyName || model.GetFamilyNames().empty();
-  FontRequest request{
-      .style = model.GetStyle(), .size = model.GetFontSize(), .embed = embed, .codePage = codePage};
-  request.name = byName ? FontKey::of(model.GetBaseFont(), kMode, true)
-                        : FontKey::of(model.GetFamilyNames().front().text, kMode, false);
-  int32_t error;
-  if (IFont* font = SelectFont(fonts, request, error)) return font;
-
-  if (const int32_t index = model.GetFontIndex(); index >= 0) {
-    auto font = std::make_unique<CPDFStdFont>(fonts.nextHandle(), index, model.GetStyle(), codePage);
-    return &activate(fonts.Add(std::move(font)), request);
-  }
-  // The program may come from a buffer, or from a file that is gone.
-  const auto* hostFont = dynamic_cast<const CPDFFontBase*>(&model);
-  if (!hostFont) return nullptr;
-  FontSource source = hostFont->GetSource();
-  source.style = model.GetStyle();
-  source.embed = embed;
-  source.codePage = codePage;
-  source.cmaps = nullptr;
-  return &LoadFont(fonts, source, model.GetFontSize());
-}
-
 IFont* CPDFFontManager::FindSubstituteFont(FontList& formFonts, std::string_view name, uint32_t style,
                                            int32_t codePage, bool forPDFA, CPDFEncoding& pdfDocEncoding) {
   hostFonts.EnsureScanned();

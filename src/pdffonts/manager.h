@@ -68,9 +68,6 @@ class CPDFFontManager {
   DRV_FONT::IFont* LoadHostFont(FontList& fonts, const FontRequest& request);
   // Throws CDrvException. The style chooses nothing: the font keeps that of its program.
   DRV_FONT::IFont& LoadFont(FontList& fonts, const FontSource& source, double size);
-  // A font like one of another list or in another code page: found by the name, or made from the same
-  // program.
-  DRV_FONT::IFont* MatchFont(FontList& fonts, const DRV_FONT::IFont& model, bool embed, int32_t codePage);
   // For the text of form fields. Without such a font it falls back on Arial or Helvetica. `pdfDocEncoding` is
   // shared by all these fonts.
   DRV_FONT::IFont* FindSubstituteFont(FontList& formFonts, std::string_view name, uint32_t style,

@@ -74,6 +74,10 @@ struct PropertyDefinition {
 #define PROPERTY(label, declaredType, get, set) \
   { .name = label, .type = declaredType, .getter = plugin::native(get), .setter = plugin::native(set) }
 
+// Flags of classes and members whose bit has another place on hosts before 2010.029 (FixMemberFlagsForHost).
+constexpr uint32_t kFlag4OnNewHosts = 0x40000;
+constexpr uint32_t kFlag8OnNewHosts = 0x80000;
+
 struct MethodDefinition {
   NativeFunction function;  // the object first; a shared method has none
   NativeFunction setter = nullptr;
@@ -120,11 +124,14 @@ struct ClassDefinition {
   Table<void*> reserved = {};
   const char* reservedText = nullptr;
   Table<void*> reserved2 = {};
-  Table<ConstantDefinition> constants = {};
+  [[no_unique_address]] Table<ConstantDefinition> constants = {};  // the flags follow its count at once
   uint32_t flags = 4;
   Table<PropertyDefinition> moreProperties = {};
   Table<MethodDefinition> sharedMethods = {};
 };
+// To the host a table is two members of the record, so nothing may lie between its count and the next member.
+static_assert(offsetof(ClassDefinition, flags) ==
+              offsetof(ClassDefinition, constants) + sizeof(void*) + sizeof(int32_t));
 
 // A file or folder that exists, by its absolute path in UTF-8.
 struct HostFileReference {

@@ -55,7 +55,8 @@ void completeMainClass() {
 void FixMemberFlagsForHost(ClassDefinition& definition) {
   if (hostVersion < 2010.029) return;
   const auto fix = [](auto& record) {
-    record.flags |= (record.flags & 0x40000 ? 4 : 0) | (record.flags & 0x80000 ? 8 : 0);
+    if (record.flags & kFlag4OnNewHosts) record.flags |= 4;
+    if (record.flags & kFlag8OnNewHosts) record.flags |= 8;
   };
   fix(definition);
   for (auto& method : definition.methods) fix(method);

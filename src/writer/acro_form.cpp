@@ -33,7 +33,7 @@ void AcroForm::writeFields(KeyWriter& keys) const {
   keys.Raw("/Fields[");  // required, also when it is empty
   for (const auto& field : form_.fields) {
     if (!field->IsInUse()) continue;
-    if (!field->parent) keys.Ref("", field.get());
+    if (!field->parent) keys.RefIfNumbered("", *field);  // a group without widgets is not in the file
     calculates |= field->isCalcField;
   }
   keys.Raw("]");

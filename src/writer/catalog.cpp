@@ -12,6 +12,7 @@
 #include "document/state/structure.h"
 #include "objects/core/object_tree.h"
 #include "objects/core/pdf_date.h"
+#include "objects/core/standard_names.h"
 #include "public/constants.h"
 #include "writer/xmp.h"
 
@@ -20,14 +21,6 @@ namespace {
 
 using DEDIRO::CBaseObject;
 using DEDIRO::throwIfFailed;
-
-// By their constants.
-constexpr std::string_view kPageLayouts[] = {"/SinglePage",     "/OneColumn",   "/TwoColumnLeft",
-                                             "/TwoColumnRight", "/TwoPageLeft", "/TwoPageRight"};
-constexpr std::string_view kPageModes[] = {"",       "/UseOutlines",   "/UseThumbs", "/FullScreen",
-                                           "/UseOC", "/UseAttachments"};
-// By event, from oeOnBeforeClosing on.
-constexpr std::array<std::string_view, 5> kEvents = {"/WC", "/WS", "/DS", "/WP", "/DP"};
 
 }  // namespace
 
@@ -127,13 +120,13 @@ int32_t Catalog::WriteObject(ObjectWriter& writer) {
   writer_.WriteExtensions(keys);
   keys.Text("/Lang", state.language);
   keys.Name("/PageLayout", kPageLayouts, state.pageLayout);
-  keys.Name("/PageMode", kPageModes, state.pageMode);
+  if (state.pageMode != pmUseNone) keys.Name("/PageMode", kPageModes, state.pageMode);
   keys.Ref("/Metadata", &metadata_);
   keys.Ref("/OpenAction", state.openAction);
-  keys.Ref("/PageLabels", &navigation.pageLabels);
+  keys.RefIfNumbered("/PageLabels", navigation.pageLabels);
   keys.Ref("/AcroForm", &form_);
   keys.Ref("/Names", &names_);
-  keys.Ref("/Outlines", &navigation.outlines);
+  keys.RefIfNumbered("/Outlines", navigation.outlines);
   keys.Ref("/Collection", state.attachments.collection.get());
   if (const CPDFStructTreeRoot* tree = doc_.structure->tree.get()) {
     tree->WriteMarkInfo(keys);
@@ -142,19 +135,19 @@ int32_t Catalog::WriteObject(ObjectWriter& writer) {
   writeActions(keys);
   keys.Ref("/Threads", &navigation.articles);
   keys.Refs("/OutputIntents", doc_.resources->outputIntents);
-  keys.Ref("/OCProperties", &doc_.layers->properties);
+  keys.RefIfNumbered("/OCProperties", doc_.layers->properties);
   state.viewerPreferences.Write(keys);
   return keys.End();
 }
 
 void Catalog::writeActions(KeyWriter& keys) const {
   SubDict events = keys.DictIfAny("/AA");
-  std::array<bool, kEvents.size()> written{};  // a key must not come twice
+  std::array<bool, std::size(kDocumentEvents)> written{};  // a key must not come twice
   for (const TEventAction& entry : doc_.catalog->actions) {
     if (!entry.action || !entry.action->IsInUse()) continue;
     const auto place = static_cast<size_t>(int64_t{entry.event} - oeOnBeforeClosing);
-    const size_t event = place < kEvents.size() ? place : 0;
-    if (!std::exchange(written[event], true)) events.Ref(kEvents[event], entry.action);
+    const size_t event = place < written.size() ? place : 0;
+    if (!std::exchange(written[event], true)) events.Ref(kDocumentEvents[event], entry.action);
   }
 }
 

@@ -184,7 +184,7 @@ TEST_F(Fonts, AreKnownByTheirAddressWhileTheyLive) {
   EXPECT_FALSE(rbpdfGetFont(&font, &font));
 }
 
-// Fonts of form fields, and fonts like another one.
+// Fonts of form fields.
 TEST(FontManager, FindsStandIns) {
   const FontFolder folder;
   Vidudi::CPDFFontManager manager;
@@ -204,15 +204,6 @@ TEST(FontManager, FindsStandIns) {
   folder.add("Arial.ttf", {"Arial", "ArialMT"});
   manager.hostFonts.AddSearchPath(folder.path(), false);
   EXPECT_EQ(substitute("Unknown", kLatin, true), "ArialMT");
-
-  const auto file = makeFont({"Model", "Model"});
-  const auto& model = manager.LoadFont(fonts, {.data = sfnt_test::share(file)}, 14);
-  Vidudi::FontList others;
-  const auto* copy = manager.MatchFont(others, model, true, kUnicode);
-  ASSERT_TRUE(copy);
-  EXPECT_EQ(copy->GetBaseFont(), "Model");
-  EXPECT_EQ(copy->GetCodePage(), kUnicode);
-  EXPECT_EQ(copy->GetFontSize(), 14);
 }
 
 TEST_F(Fonts, OfANearStyleServeAgainAfterAConvertedDocument) {
@@ -266,6 +257,7 @@ TEST_F(Fonts, TakeCodesOfCMaps) {
   EXPECT_EQ(engine.SetCIDFontW(0, u"Book", 0, 10, true), rbpdfGetActiveFont(pdf));
   EXPECT_GT(engine.SetCMapDirW(u"/usr/share/poppler/cMap", true), 100);
   EXPECT_EQ(engine.AddFontSearchPathW(std::filesystem::path(folder.path()).u16string().c_str(), false), 3);
+  EXPECT_EQ(engine.GetHostFontCount(), 3);
   EXPECT_LT(engine.AddFontSearchPathW(u"", false), 0);
   EXPECT_EQ(pdf.TakeErrors(), "AddFontSearchPath: Path does not exist!\n");
 

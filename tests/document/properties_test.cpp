@@ -59,6 +59,21 @@ TEST_F(Properties, InformationIsSetReplacedAndRemoved) {
             "SetDocInfoEx: Enum constant is not defined!\n");
 }
 
+TEST_F(Properties, TheEngineIsTheProducerUnlessAnotherIsNamed) {
+  IPDF& engine = *static_cast<IPDF*>(pdf);
+  rbpdfSetDocInfoA(pdf, diProducer, "another");
+  EXPECT_EQ(engine.SetDefaultProducer(), 0);
+  EXPECT_EQ(info(diProducer), u"another");
+
+  rbpdfSetDocInfoA(pdf, diProducer, nullptr);
+  EXPECT_FALSE(rbpdfSetDocInfoA(pdf, diCustom, "x"));
+  EXPECT_NE(rbpdfGetErrorMessage(pdf), nullptr);
+  EXPECT_EQ(engine.SetDefaultProducer(), 0);
+  EXPECT_EQ(info(diProducer), u"Vidudi 2.5.4.554");
+  EXPECT_EQ(rbpdfGetErrorMessage(pdf), nullptr);
+  pdf.TakeErrors();
+}
+
 TEST_F(Properties, AConvertedTextOutlivesThreeMore) {
   rbpdfSetDocInfoA(pdf, diTitle, "a title that is too long to be stored inside its string object");
   const char16_t* first = nullptr;

@@ -195,6 +195,7 @@ struct Radio {
   }
   std::string Values() {
     ObjectFrame frame;
+    for (Template* target : {&page, &otherPage}) frame.Number(*target);
     for (auto& button : buttons) EXPECT_EQ(frame.Add(*button), 0);
     const std::string text = frame.Text();
     std::string values;

@@ -40,6 +40,16 @@ TEST(KeyWriter, LeavesOutWhatIsNotSet) {
   EXPECT_EQ(frame.Text(), "9 0 obj\r<<>>\rendobj\r");
 }
 
+TEST(KeyWriter, RefusesToLoseAnObjectThatNobodyHasNumbered) {
+  ObjectFrame frame;
+  const Object forgotten;
+  ObjectDict keys(frame, 9);
+  keys.RefIfNumbered("/ToUnicode", forgotten);
+  EXPECT_THROW(keys.Ref("/P", &forgotten), DEDIRO::CDrvException);
+  keys.End();
+  EXPECT_EQ(frame.Text(), "9 0 obj\r<<>>\rendobj\r");
+}
+
 TEST(KeyWriter, WritesValues) {
   ObjectFrame frame;
   std::vector<std::unique_ptr<Object>> kids;

@@ -95,6 +95,11 @@ int32_t CPDF::ClearHostFonts() {
   return Guarded("ClearHostFonts", [](Context& context) { context.fonts.hostFonts.Clear(); });
 }
 
+int32_t CPDF::GetHostFontCount() {
+  return Answer("GetHostFontCount",
+                [](Context& context) { return static_cast<int32_t>(context.fonts.hostFonts.count()); });
+}
+
 int32_t CPDF::EnumHostFonts(const void* data, TEnumHostFontProc onFont) {
   return Guarded("EnumHostFonts", [&](Context& context) {
     context.fonts.hostFonts.EnsureScanned();

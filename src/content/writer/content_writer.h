@@ -118,9 +118,6 @@ class CContentWriter : public PageWriter {
   bool HasOpenTag() const { return openTags_ > 0; }
   void BeginLayer(DEDIRO::CBaseResource& layer);
   int32_t EndLayer();
-  // "/Tx BMC": the rest is the part of a field's appearance that viewers replace. Comes before a waiting
-  // clip.
-  void BeginFieldContent();
 
   // Save levels. A "q" is written only when a clip needs it; RestoreTo closes all that came after the level
   // and tells whether that took a "Q".
@@ -238,7 +235,6 @@ class CContentWriter : public PageWriter {
   const StructureState* structure_ = nullptr;  // its tree may come and go
   uint32_t openTags_ = 0;
   uint32_t openLayers_ = 0;
-  bool fieldContentOpen_ = false;
 
   DEDIRO::CStream path_{8192};
   uint32_t segments_ = 0;

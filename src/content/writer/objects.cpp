@@ -13,8 +13,6 @@ namespace {
 
 using namespace DEDIRO;
 
-constexpr std::string_view kFieldContent = "/Tx BMC\n";
-
 }  // namespace
 
 CStream& CContentWriter::BeginOperators() {
@@ -119,13 +117,6 @@ bool CContentWriter::openImplicitTag(int32_t tag) {
   return structureTree() && openTags_ == 0 && structureTree()->OpenContentTag(page_, tag) == 0;
 }
 
-void CContentWriter::BeginFieldContent() {
-  Flush();
-  if (!fieldContentOpen_) out_.Write(kFieldContent);
-  fieldContentOpen_ = true;
-  CommitClip();
-}
-
 // ---- the content as a whole ------------------------------------------------------------------------------
 
 // Content that somebody else has written may stop in the middle of a line.
@@ -146,7 +137,7 @@ void CContentWriter::StartOver() {
   text_.Truncate(0);
   decorations_.clear();
   savedStates_.clear();
-  clipPaints_ = arrayOpen_ = fieldContentOpen_ = false;
+  clipPaints_ = arrayOpen_ = false;
   openTags_ = openLayers_ = 0;
   ResetState();
 }
@@ -155,10 +146,6 @@ void CContentWriter::CloseContent() {
   Flush();
   RestoreTo(0);
   while (openLayers_ > 0) EndLayer();
-  if (!fieldContentOpen_) return;
-  fieldContentOpen_ = false;
-  if (out_.GetMemSize() == std::ssize(kFieldContent)) return out_.Truncate(0);
-  out_.Write("EMC\n");
 }
 
 }  // namespace Vidudi

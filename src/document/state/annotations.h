@@ -29,7 +29,6 @@ struct AnnotationState {
   // Its handle is LastAction().
   CPDFAction& AddAction(int32_t type) { return createIn<CPDFAction>(actions, type); }
   int32_t LastAction() const { return nextHandle(actions) - 1; }
-  CPDFAction* FindAction(int64_t handle) const { return byHandle(actions, handle); }  // may be null
 
   OwnedList<CPDFBaseAnnot> annots;
   OwnedList<CPDFAction> actions;

@@ -71,17 +71,11 @@ struct TDecodeData {
   uint32_t minIsWhite = 0;  // toggled by the CCITT decoder for /BlackIs1
 
   Bytes ownedData;
-  Bytes ownedPalette;
 
   bool OwnsData() const { return ownedData.data() != nullptr; }
   void TakeData(Bytes decoded) {
     ownedData = std::move(decoded);
     data = ownedData;
-  }
-  void TakePalette(Bytes colors, uint32_t entries) {
-    ownedPalette = std::move(colors);
-    palette = ownedPalette;
-    paletteEntries = entries;
   }
 };
 

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "foundation/syntax/format.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
@@ -13,18 +14,6 @@ namespace {
 constexpr double kLargestValue = 32766;  // beyond it a coordinate counts as not given
 constexpr double kLargestScaledValue = 32767;
 constexpr int kMaxHops = 8;  // from a name to its dictionary to the next name
-
-struct DestType {
-  std::string_view name;
-  int32_t type;
-  std::string_view axes;  // of its numbers: x, y or the zoom
-};
-
-constexpr DestType kDestTypes[] = {
-    {"/XYZ", dtXY_Zoom, "xyz"},   {"/Fit", dtFit, ""},           {"/FitH", dtFitH_Top, "y"},
-    {"/FitV", dtFitV_Left, "x"},  {"/FitR", dtFit_Rect, "xyxy"}, {"/FitB", dtFitB, ""},
-    {"/FitBH", dtFitBH_Top, "y"}, {"/FitBV", dtFitBV_Left, "x"},
-};
 
 double scaled(double value, char axis, const PagePlacement& placement) {
   if (std::abs(value) > kLargestValue) return 0;
@@ -34,13 +23,13 @@ double scaled(double value, char axis, const PagePlacement& placement) {
 
 void readDestType(const Array& array, const PagePlacement& placement, CPDFDestination& dest) {
   const Value name = array[1];
-  const auto* row =
-      std::ranges::find_if(kDestTypes, [&](const DestType& type) { return name.IsName(type.name); });
+  const auto* kind = std::ranges::find_if(
+      kDestinationKinds, [&](const DestinationKind& known) { return name.IsName(known.name); });
   dest.type = dtFitB;
-  if (row == std::end(kDestTypes)) return;
-  dest.type = row->type;
-  for (size_t i = 0; i < row->axes.size(); ++i) {
-    dest.values[i] = scaled(array[i + 2].Real().value_or(0), row->axes[i], placement);
+  if (kind == std::end(kDestinationKinds)) return;
+  dest.type = static_cast<int32_t>(kind - std::begin(kDestinationKinds));
+  for (size_t i = 0; i < kind->axes.size(); ++i) {
+    dest.values[i] = scaled(array[i + 2].Real().value_or(0), kind->axes[i], placement);
   }
   const auto isTooLarge = [](double value) { return std::abs(value) > kLargestScaledValue; };
   if (dest.type == dtFit_Rect && std::ranges::any_of(dest.values, isTooLarge)) dest.values = {};
@@ -71,9 +60,9 @@ std::optional<CPDFDestination> readDest(const CPDFFile& file, const PagePlacemen
 }
 
 void appendDest(const CPDFDestination& dest, TImportRef& target) {
-  const DestType& type = *std::ranges::find(kDestTypes, dest.type, &DestType::type);
-  std::string text(type.name);
-  for (size_t i = 0; i < type.axes.size(); ++i) {
+  const DestinationKind& kind = kDestinationKinds[dest.type];
+  std::string text(kind.name);
+  for (size_t i = 0; i < kind.axes.size(); ++i) {
     char number[32] = "null";
     if (dest.values[i] != 0 || dest.type == dtFit_Rect) DEDIRO::RealToStr(number, dest.values[i]);
     text.append(" ").append(number);

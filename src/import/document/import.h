@@ -3,12 +3,13 @@
 // A reader is a free function that turns a Value of the input into an object of the document. It throws
 // CDrvException when it cannot, and never reports. Most begin and end alike:
 //
-//   CPDFShading* readShading(Import& import, const Value& value) {
-//     MapSlot<CPDFShading> slot(importer, value);
+//   CPDFFontFile* readFontFile(Import& importer, const Value& value) {
+//     MapSlot<CPDFFontFile> slot(importer, value);
 //     if (slot.Known()) return slot.Known();
-//     if (slot.IsCycle()) throw CDrvException(...);
-//     ...
-//     return slot.Keep(shading);
+//     if (slot.IsCycle()) throw DEDIRO::CDrvException(kReadFailed);
+//     auto& file = importer.context.doc.Create<CPDFFontFile>();
+//     file.AttachBuffer(decodeStream(value.AsDict()));
+//     return slot.Keep(file);
 //   }
 #pragma once
 

@@ -17,15 +17,15 @@
 #include "import/resources/graphics_states.h"
 #include "import/resources/resources.h"
 #include "import/resources/xobjects.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
 
 using namespace DEDIRO;
 
-// By TPageBoundary and by TTabOrder.
+// By TPageBoundary.
 constexpr std::string_view kBoxKeys[] = {"/ArtBox", "/BleedBox", "/CropBox", "/TrimBox", "/MediaBox"};
-constexpr std::string_view kTabOrders[] = {"/R", "/C", "/S"};
 
 constexpr std::pair<std::string_view, ResourceKind> kResourceKinds[] = {
     {"/ColorSpace", ResourceKind::ColorSpace},

@@ -19,8 +19,6 @@ namespace {
 
 using namespace DEDIRO;
 
-enum class Geometry { Kept, Moved };
-
 std::string numberText(double number) {
   char text[32];
   RealToStr(text, number);
@@ -30,7 +28,7 @@ std::string numberText(double number) {
 // The objects that a value refers to wait in a list, so that no chain of references is too long.
 class RawCopier {
  public:
-  RawCopier(Import& importer, Geometry geometry) : import_(importer), geometry_(geometry) {}
+  explicit RawCopier(Import& importer) : import_(importer) {}
 
   TImportRef& Enlist(const Value& object) {
     if (TImportRef* known = import_.map.Find<TImportRef>(object)) return *known;
@@ -48,11 +46,12 @@ class RawCopier {
       TImportRef& copy = *waiting_.back().second;
       waiting_.pop_back();
       if (attempt([&] { addBody(object, copy); }) < 0) copy.entries.clear();
-      NotePages(copy);
+      notePages(copy);
     }
   }
 
-  void Add(const Value& value, TImportRef& target) {
+ private:
+  void add(const Value& value, TImportRef& target) {
     if (!value || value.ObjectNumber() == 0) return addBody(value, target);
     if (const int32_t page = import_.file.FindPageIndex(value); page >= 0) {
       return target.AddPage(static_cast<uint32_t>(page) + import_.pageOffset);
@@ -61,12 +60,11 @@ class RawCopier {
     target.AddReference(value.ObjectNumber()).reference = &copy;
   }
 
-  void NotePages(TImportRef& copy) {
+  void notePages(TImportRef& copy) {
     if (std::ranges::count(copy.entries, TImportEntry::Page, &TImportEntry::kind) == 0) return;
     import_.context.doc.navigation->rawPageReferences.push_back(&copy);
   }
 
- private:
   void addBody(const Value& value, TImportRef& target) {
     const Nesting nesting(import_);
     switch (value.GetType()) {
@@ -79,7 +77,7 @@ class RawCopier {
         return target.AddText(value.Name().token());
       case Value::Type::Array:
         target.AddText("[");
-        for (const Value& item : value.AsArray()) Add(item, target);
+        for (const Value& item : value.AsArray()) add(item, target);
         return target.AddText("]");
       case Value::Type::Dict:
         return addDict(value.AsDict(), target);
@@ -102,8 +100,8 @@ class RawCopier {
       target.AddText(nameOfToken(key).token());
       if (isStream && (key == "/Filter" || key == "/DecodeParms")) {
         addFilterEntry(dict, value, target);
-      } else if (geometry_ == Geometry::Kept || !addMoved(key, value, target)) {
-        Add(value, target);
+      } else if (!addMoved(key, value, target)) {
+        add(value, target);
       }
     }
     target.AddText(">>");
@@ -113,10 +111,10 @@ class RawCopier {
   // A leading Crypt filter has been undone.
   void addFilterEntry(const Dict& stream, const Value& value, TImportRef& target) {
     const Value filter = stream["/Filter"];
-    if (!filter.IsName("/Crypt") && !filter.AsArray()[0].IsName("/Crypt")) return Add(value, target);
+    if (!filter.IsName("/Crypt") && !filter.AsArray()[0].IsName("/Crypt")) return add(value, target);
     const Array items = value.AsArray();
     target.AddText("[");
-    for (size_t i = 1; i < items.size(); ++i) Add(items[i], target);
+    for (size_t i = 1; i < items.size(); ++i) add(items[i], target);
     target.AddText("]");
   }
 
@@ -140,7 +138,6 @@ class RawCopier {
   }
 
   Import& import_;
-  Geometry geometry_;
   std::vector<std::pair<Value, TImportRef*>> waiting_;
 };
 
@@ -188,21 +185,10 @@ std::unique_ptr<CPDFDataBase> readData(Import& importer, const Value& value) {
 
 TImportRef* copyRawObject(Import& importer, const Value& value) {
   if (!value) return nullptr;
-  RawCopier copier(importer, Geometry::Moved);
+  RawCopier copier(importer);
   TImportRef& copy = copier.Enlist(value);
   copier.CopyWaiting();
   return copy.entries.empty() ? nullptr : &copy;
-}
-
-void copyRawValue(Import& importer, const Value& value, TImportRef& target) {
-  RawCopier copier(importer, Geometry::Kept);
-  const size_t before = target.entries.size();
-  if (attempt([&] { copier.Add(value, target); }) < 0) {
-    target.entries.resize(before);
-    target.AddText("null");
-  }
-  copier.NotePages(target);
-  copier.CopyWaiting();
 }
 
 DataList readDataDict(Import& importer, const Dict& dict) {

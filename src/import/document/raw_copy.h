@@ -15,9 +15,6 @@ namespace Vidudi {
 // rectangles under /R and /Rect are scaled.
 TImportRef* copyRawObject(Import& importer, const Value& value);
 
-// Appends the value to a record, which must live as long as the document.
-void copyRawValue(Import& importer, const Value& value, TImportRef& target);
-
 // The entries of a dictionary as a tree of generic values, key and value in turn, without the keys that
 // describe a stream. An entry is left out where a reference in it leads to a dictionary, or to an array
 // of more than a few numbers.

@@ -8,6 +8,7 @@
 #include "foundation/errors.h"
 #include "import/file/keys.h"
 #include "import/file/trees.h"
+#include "objects/core/standard_names.h"
 #include "public/constants.h"
 
 namespace Vidudi {
@@ -16,37 +17,15 @@ namespace {
 using namespace DEDIRO;
 using Prefs = TViewerPreferences;
 
-constexpr std::string_view kPageLayouts[] = {"/SinglePage",     "/OneColumn",   "/TwoColumnLeft",
-                                             "/TwoColumnRight", "/TwoPageLeft", "/TwoPageRight"};
-constexpr std::string_view kPageModes[] = {"/UseNone",    "/UseOutlines", "/UseThumbs",
-                                           "/FullScreen", "/UseOC",       "/UseAttachments"};
-constexpr std::string_view kDuplexModes[] = {"", "/Simplex", "/DuplexFlipShortEdge", "/DuplexFlipLongEdge"};
 constexpr std::string_view kPrintScalings[] = {"/AppDefault", "/None"};
-constexpr std::string_view kLabelStyles[] = {"/D", "/R", "/r", "/A", "/a"};
-
-struct NamedValue {
-  std::string_view name;
-  uint32_t value;
-};
-
-constexpr NamedValue kModesAfterFullScreen[] = {
-    {"/UseNone", avNonFullScrUseNone},
-    {"/UseOC", avNonFullScrUseOC},
-    {"/UseOutlines", avNonFullScrUseOutlines},
-    {"/UseThumbs", avNonFullScrUseThumbs},
-};
-constexpr NamedValue kBoxes[] = {
-    {"/ArtBox", avViewPrintArtBox},     {"/BleedBox", avViewPrintBleedBox}, {"/CropBox", avViewPrintCropBox},
-    {"/MediaBox", avViewPrintMediaBox}, {"/TrimBox", avViewPrintTrimBox},
-};
 
 // A preference whose value is one of these names.
 template <uint32_t flag, const auto& choices>
 void readChoice(const Value& value, Prefs& prefs) {
-  for (const NamedValue& choice : choices) {
+  for (const NamedPreference& choice : choices) {
     if (!value.IsName(choice.name)) continue;
     prefs.flags |= flag;
-    prefs.additionalValues |= choice.value;
+    prefs.additionalValues |= choice.flag;
   }
 }
 
@@ -69,24 +48,18 @@ constexpr KeyRow<Prefs> kPreferenceKeys[] = {
     {"/HideMenubar", flagInto<&Prefs::flags, vpHideMenuBar>},
     {"/HideToolbar", flagInto<&Prefs::flags, vpHideToolBar>},
     {"/HideWindowUI", flagInto<&Prefs::flags, vpHideWindowUI>},
-    {"/NonFullScreenPageMode", readChoice<vpNonFullScrPageMode, kModesAfterFullScreen>},
+    {"/NonFullScreenPageMode", readChoice<vpNonFullScrPageMode, kNonFullScreenModes>},
     {"/NumCopies", into<&Prefs::numCopies>},
     {"/PickTrayByPDFSize",
      [](const Value& value, Prefs& prefs) { prefs.pickTrayByPDFSize = value.IsTrue(); }},
-    {"/PrintArea", readChoice<vpPrintArea, kBoxes>},
-    {"/PrintClip", readChoice<vpPrintClip, kBoxes>},
+    {"/PrintArea", readChoice<vpPrintArea, kPageBoxes>},
+    {"/PrintClip", readChoice<vpPrintClip, kPageBoxes>},
     {"/PrintPageRange", readPrintRanges},
     {"/PrintScaling", indexInto<&Prefs::printScaling, kPrintScalings>},
-    {"/ViewArea", readChoice<vpViewArea, kBoxes>},
-    {"/ViewClip", readChoice<vpViewClip, kBoxes>},
+    {"/ViewArea", readChoice<vpViewArea, kPageBoxes>},
+    {"/ViewClip", readChoice<vpViewClip, kPageBoxes>},
 };
 
-constexpr NamedValue kInfoKeys[] = {
-    {"/Author", diAuthor},     {"/Company", diCompany},
-    {"/Creator", diCreator},   {"/GTS_PDFXVersion", diPDFX_Ver},
-    {"/Keywords", diKeywords}, {"/Producer", diProducer},
-    {"/Subject", diSubject},   {"/Title", diTitle},
-};
 // The document has its own.
 constexpr std::string_view kInfoKeysLeftOut[] = {"/CreationDate", "/GTS_PDFXConformance", "/ModDate",
                                                  "/SourceModified", "/Trapped"};
@@ -100,7 +73,7 @@ TPDFName customKeyOf(std::string_view token) {
 
 TPageLabel readPageLabel(int32_t startPage, const Dict& dict) {
   TPageLabel label{.startPage = startPage, .style = plfNone, .prefix = dict["/P"].AnsiText()};
-  if (const Value style = dict["/S"]) label.style = style.NameIndex(kLabelStyles);
+  if (const Value style = dict["/S"]) label.style = style.NameIndex(kPageLabelStyles);
   const Value start = dict["/St"];
   if (!dict || label.style < 0 || (start && !start.IsNumber())) throw CDrvException(kBadDictionary);
   if (start.Int() > 0) label.firstNumber = *start.Int();
@@ -127,11 +100,11 @@ std::vector<TDocInfoEntry> readDocInfo(const Dict& info) {
   for (const auto& [key, value] : info) {
     TDualString text = value.AnsiText();
     if (text.empty() || key == "/" || std::ranges::count(kInfoKeysLeftOut, key) > 0) continue;
-    const NamedValue* standard = std::ranges::find(kInfoKeys, key, &NamedValue::name);
-    if (standard == std::end(kInfoKeys)) {
+    const auto standard = std::ranges::find(kInfoKeys, key) - std::begin(kInfoKeys);
+    if (standard == std::ssize(kInfoKeys)) {
       entries.push_back({diCustom, customKeyOf(key), std::move(text)});
     } else {
-      entries.push_back({static_cast<int32_t>(standard->value), {}, std::move(text)});
+      entries.push_back({static_cast<int32_t>(standard), {}, std::move(text)});
     }
   }
   return entries;

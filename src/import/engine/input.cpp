@@ -84,11 +84,6 @@ OpenInput openInput(Context& context) {
   return input;
 }
 
-int32_t lastImportError(Context& context) {
-  const OpenInput& input = currentInput(context);
-  return input.record ? input.record->lastError : 0;
-}
-
 Import beginImport(Context& context, const OpenInput& input, uint32_t flags, uint32_t flags2) {
   Import importer(context, *input.file, *input.record);
   const Decryption* decryption = input.file->GetDecryption();

@@ -4,7 +4,6 @@
 //   throwIfFailed(openImportFile(context, path, ptOpen, password));
 //   context.settings.import->flags = ifImportAll | ifImportAsPage;
 //   throwIfFailed(importPDFFile(context, 1, 1, 1));           // import/engine/whole_file.h
-//   if (lastImportError(context) < 0) ...                      // a part of the input was left out
 #pragma once
 
 #include <cstdint>
@@ -47,8 +46,6 @@ void setUseGlobalImportFiles(Context& context, bool on);
 
 // Throws kNoImportFile.
 OpenInput openInput(Context& context);
-// Of the open input, since it was opened; 0 if there was none.
-int32_t lastImportError(Context& context);
 
 // What the readers get. Attachments that are locked are left out whatever the flags say.
 Import beginImport(Context& context, const OpenInput& input, uint32_t flags, uint32_t flags2);

@@ -9,6 +9,7 @@
 #include "import/file/decryption.h"
 #include "import/file/keys.h"
 #include "import/file/object_file.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
@@ -17,26 +18,6 @@ using namespace DEDIRO;
 using Cursor = const uint8_t*;
 
 constexpr std::string_view kEndStream = "endstream";
-
-constexpr std::pair<std::string_view, EFilter> kFilterNames[] = {
-    {"/FlateDecode", dfFlateDecode},
-    {"/Fl", dfFlateDecode},
-    {"/DCTDecode", dfDCTDecode},
-    {"/DCT", dfDCTDecode},
-    {"/ASCII85Decode", dfASCII85Decode},
-    {"/A85", dfASCII85Decode},
-    {"/ASCIIHexDecode", dfASCIIHexDecode},
-    {"/AHx", dfASCIIHexDecode},
-    {"/CCITTFaxDecode", dfCCITTFaxDecode},
-    {"/CCF", dfCCITTFaxDecode},
-    {"/LZWDecode", dfLZWDecode},
-    {"/LZW", dfLZWDecode},
-    {"/RunLengthDecode", dfRunLengthDecode},
-    {"/RL", dfRunLengthDecode},
-    {"/JBIG2Decode", dfJBIG2Decode},
-    {"/JPXDecode", dfJPXDecode},
-    {"/Crypt", dfCrypt},
-};
 
 constexpr KeyRow<TDecodeParms> kPredictorKeys[] = {
     {"/BitsPerComponent", into<&TDecodeParms::bitsPerComponent>},
@@ -63,10 +44,9 @@ struct NamedFilter {
 };
 
 EFilter filterOf(const Value& name) {
-  for (const auto& [text, filter] : kFilterNames) {
-    if (name.IsName(text)) return filter;
-  }
-  throw CDrvException(kFilterUnsupported);
+  const int32_t filter = std::max(name.NameIndex(kFilterNames), name.NameIndex(kShortFilterNames));
+  if (filter < 0) throw CDrvException(kFilterUnsupported);
+  return static_cast<EFilter>(filter);
 }
 
 // Both keys hold one value or an array of them.

@@ -170,14 +170,13 @@ bool readReset(Import&, const Dict& dict, CPDFAction& action) {
 }
 
 bool readSetOCGState(Import& importer, const Dict& dict, CPDFAction& action) {
-  static constexpr std::string_view kStates[] = {"/OFF", "/ON", "/Toggle"};
   if (!dict["/State"].IsArray()) return false;
   readOCProperties(importer);
   action.ocgStates = std::make_unique<TOCGStateList>();
   action.ocgStates->preserveRB = !dict.Has("/PreserveRB") || dict["/PreserveRB"].IsTrue();
   std::vector<TOCGStateEntry>& entries = action.ocgStates->entries;
   for (const Value& item : dict["/State"].AsArray()) {
-    if (const int32_t state = item.NameIndex(kStates); state >= 0) {
+    if (const int32_t state = item.NameIndex(kLayerActions); state >= 0) {
       entries.push_back({state, {}});
     } else if (item.IsName() || entries.empty()) {
       return false;
@@ -199,32 +198,29 @@ bool readURI(Import&, const Dict& dict, CPDFAction& action) {
 }
 
 struct ActionKind {
-  std::string_view name;
   int32_t type;
   bool (*read)(Import&, const Dict&, CPDFAction&);
   std::string_view fieldsKey = {};
 };
 
 constexpr ActionKind kKinds[] = {
-    {"/GoTo", atGoTo, readGoTo},
-    {"/GoTo3DView", atGoTo3DView, readGoTo3DView},
-    {"/GoToR", atGoToR, readGoToR},
-    {"/Hide", atHide, readHide, "/T"},
-    {"/ImportData", atImportData, readFileAction},
-    {"/JavaScript", atJavaScript, readJavaScript},
-    {"/Launch", atLaunch, readLaunch},
-    {"/Named", atNamed, readNamed},
-    {"/ResetForm", atReset, readReset, "/Fields"},
-    {"/SetOCGState", atSetOCGState, readSetOCGState},
-    {"/SubmitForm", atSubmit, readSubmit, "/Fields"},
-    {"/URI", atURI, readURI},
+    {atGoTo, readGoTo},
+    {atGoTo3DView, readGoTo3DView},
+    {atGoToR, readGoToR},
+    {atHide, readHide, "/T"},
+    {atImportData, readFileAction},
+    {atJavaScript, readJavaScript},
+    {atLaunch, readLaunch},
+    {atNamed, readNamed},
+    {atReset, readReset, "/Fields"},
+    {atSetOCGState, readSetOCGState},
+    {atSubmit, readSubmit, "/Fields"},
+    {atURI, readURI},
 };
 
 // Without those that follow it.
 CPDFAction* readSingleAction(Import& importer, const Dict& dict) {
-  const Value name = dict["/S"];
-  const auto* kind =
-      std::ranges::find_if(kKinds, [&](const ActionKind& row) { return name.IsName(row.name); });
+  const auto* kind = std::ranges::find(kKinds, dict["/S"].NameIndex(kActionNames), &ActionKind::type);
   if (kind == std::end(kKinds)) return nullptr;
   auto made = std::make_unique<CPDFAction>(kind->type);
   CPDFAction& action = *made;
@@ -290,10 +286,7 @@ struct EventKeys {
   std::span<const std::string_view> keys;
 };
 
-constexpr std::string_view kFieldEvents[] = {"/U", "/E", "/X", "/D",  "/Fo", "/Bl", "/K",
-                                             "/F", "/C", "/V", "/PV", "/PI", "/PO", "/PC"};
 constexpr std::string_view kPageEvents[] = {"/O", "/C"};
-constexpr std::string_view kDocumentEvents[] = {"/WC", "/WS", "/DS", "/WP", "/DP"};
 
 // By EventsOf.
 constexpr EventKeys kEvents[] = {

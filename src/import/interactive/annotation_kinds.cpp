@@ -99,10 +99,9 @@ bool read(Import& importer, const Dict& dict, CPDFFreeTextAnnot& text) {
 }
 
 bool read(Import& importer, const Dict& dict, CPDFFileAttachAnnot& attachment) {
-  static constexpr std::string_view kIcons[] = {"/Graph", "/Paperclip", "/PushPin", "/Tag"};
   if (!dict.Has("/FS")) return false;
   attachment.fileSpec = readFileSpec(importer, dict["/FS"]);
-  indexInto<&CPDFFileAttachAnnot::icon, kIcons>(dict["/Name"], attachment);
+  indexInto<&CPDFFileAttachAnnot::icon, kFileIcons>(dict["/Name"], attachment);
   return true;
 }
 
@@ -134,9 +133,7 @@ bool read(Import&, const Dict& dict, CPDFStampAnnot& stamp) {
 }
 
 bool read(Import&, const Dict& dict, CPDFTextAnnot& note) {
-  static constexpr std::string_view kIcons[] = {"/Comment",      "/Help", "/Insert",   "/Key",
-                                                "/NewParagraph", "/Note", "/Paragraph"};
-  indexInto<&CPDFTextAnnot::icon, kIcons>(dict["/Name"], note);
+  indexInto<&CPDFTextAnnot::icon, kNoteIcons>(dict["/Name"], note);
   note.stateModel = dict["/StateModel"].Text();
   if (!note.stateModel.empty()) note.state = dict["/State"].Text();
   return true;

@@ -16,20 +16,15 @@
 namespace Vidudi {
 namespace {
 
-// Each table is in the order of its constants; the empty name stands for "not given".
+// In the order of their constants; the empty name stands for "not given".
 constexpr std::string_view kMatrixSources[] = {"", "/M", "/U3D"};
 constexpr std::string_view kProjections[] = {"/O", "/P"};
-constexpr std::string_view kScales[] = {"", "/W", "/H", "/Min", "/Max"};
-constexpr std::string_view kActivations[] = {"", "/PO", "/PV", "/XA"};
-constexpr std::string_view kActivationStates[] = {"", "/I", "/L"};
-constexpr std::string_view kDeactivations[] = {"", "/PC", "/PI", "/XD"};
-constexpr std::string_view kDeactivationStates[] = {"", "/U", "/I", "/L"};
 
 constexpr KeyRow<T3DActivation> kActivationKeys[] = {
-    {"/A", indexInto<&T3DActivation::activation, kActivations>},
-    {"/AIS", indexInto<&T3DActivation::activationState, kActivationStates>},
-    {"/D", indexInto<&T3DActivation::deactivation, kDeactivations>},
-    {"/DIS", indexInto<&T3DActivation::deactivationState, kDeactivationStates>},
+    {"/A", indexInto<&T3DActivation::activation, k3DActivations>},
+    {"/AIS", indexInto<&T3DActivation::activationState, k3DActivationStates>},
+    {"/D", indexInto<&T3DActivation::deactivation, k3DDeactivations>},
+    {"/DIS", indexInto<&T3DActivation::deactivationState, k3DDeactivationStates>},
     {"/NP", into<&T3DActivation::modelTree>},
     {"/TB", into<&T3DActivation::toolbar>},
 };
@@ -38,8 +33,8 @@ std::optional<T3DScale> readScale(const Value& value) {
   constexpr double kSmallest = 0.00001;
   if (!value) return std::nullopt;
   if (value.IsName()) {
-    require(value.NameIndex(kScales) >= 0, kBadDictionary);
-    return T3DScale{.kind = value.NameIndex(kScales)};
+    require(value.NameIndex(k3DScales) >= 0, kBadDictionary);
+    return T3DScale{.kind = value.NameIndex(k3DScales)};
   }
   const double diameter = value.Real().value_or(0);
   return T3DScale{.kind = st3DValue, .value = diameter < kSmallest ? 1 : diameter};

@@ -44,29 +44,12 @@ const uint8_t* endOfToken(const uint8_t* p, const uint8_t* end) {
   return std::find_if(p + 1, end, IsKeywordEnd);
 }
 
-// The names by which forms know the standard fonts.
-constexpr std::pair<std::string_view, std::string_view> kShortNames[] = {
-    {"/Cour", "Courier"},
-    {"/CoBo", "Courier-Bold"},
-    {"/CoOb", "Courier-Oblique"},
-    {"/CoBO", "Courier-BoldOblique"},
-    {"/Helv", "Helvetica"},
-    {"/HeBo", "Helvetica-Bold"},
-    {"/HeOb", "Helvetica-Oblique"},
-    {"/HeBO", "Helvetica-BoldOblique"},
-    {"/TiRo", "Times-Roman"},
-    {"/TiBo", "Times-Bold"},
-    {"/TiIt", "Times-Italic"},
-    {"/TiBI", "Times-BoldItalic"},
-    {"/Symb", "Symbol"},
-    {"/ZaDb", "ZapfDingbats"},
-};
-
 IFont* standardFont(Context& context, std::string_view shortName) {
-  for (const auto& [name, font] : kShortNames) {
-    if (name != shortName) continue;
+  for (int32_t index = 0; index < kStandardFonts; ++index) {
+    const StandardFontInfo& font = GetStdFontInfo(index);
+    if (font.formName != shortName) continue;
     const StandardFontsFirst preference(context.fonts);
-    return FindSubstituteFont(context, font, fsRegular, cpPDFDocEnc);
+    return FindSubstituteFont(context, font.name, fsRegular, cpPDFDocEnc);
   }
   return nullptr;
 }

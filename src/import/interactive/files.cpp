@@ -13,6 +13,7 @@
 #include "import/document/shared_streams.h"
 #include "import/file/keys.h"
 #include "import/resources/required.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
@@ -102,10 +103,7 @@ bool leavesOutForPDFA(const Import& importer) {
 // Collections.
 
 TCollectionField readCollectionField(std::string_view key, const Dict& dict) {
-  // By the constants from cisCreationDate on.
-  static constexpr std::string_view kKinds[] = {
-      "/CreationDate", "/Desc", "/F", "/ModDate", "/Size", "/D", "/N", "/S", "/CompressedSize"};
-  const int32_t kind = dict.Has("/Subtype") ? dict["/Subtype"].NameIndex(kKinds) : cisSize;
+  const int32_t kind = dict.Has("/Subtype") ? dict["/Subtype"].NameIndex(kCollectionFields) : cisSize;
   require(kind >= 0, kReadFailed);
   return {.name = dict["/N"].Text(),
           .key = nameOfToken(key),
@@ -158,13 +156,12 @@ void importEmbeddedFiles(Import& importer) {
 }
 
 void importCollection(Import& importer) {
-  static constexpr std::string_view kViews[] = {"", "/D", "/T", "/H"};
   const Dict dict = importer.file.Catalog()["/Collection"].AsDict();
   TEmbeddedFileList& list = importer.context.doc.catalog->attachments;
   if (!dict || list.collection || !importer.Wants(ifFileCollections) || leavesOutForPDFA(importer)) return;
   auto collection = std::make_unique<CPDFCollection>();
   collection->defaultFile = dict["/D"].Text();
-  indexInto<&CPDFCollection::view, kViews>(dict["/View"], *collection);
+  indexInto<&CPDFCollection::view, kCollectionViews>(dict["/View"], *collection);
   for (const auto& [key, field] : dict["/Schema"].AsDict()) {
     if (field.IsDict()) collection->schema.push_back(readCollectionField(key, field.AsDict()));
   }

@@ -13,6 +13,7 @@
 #include "import/interactive/layers.h"
 #include "import/resources/color_spaces.h"
 #include "import/resources/required.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
@@ -58,17 +59,15 @@ std::vector<TOCOrderNode> readOCOrder(Import& importer, const Value& list) {
 }
 
 void readOCUsageApp(Import& importer, const Dict& dict, CPDFOCAppUsage& usage) {
-  static constexpr std::string_view kEvents[] = {"/Export", "/Print", "/View"};
-  indexInto<&CPDFOCAppUsage::event, kEvents>(dict["/Event"], usage);
+  indexInto<&CPDFOCAppUsage::event, kLayerEvents>(dict["/Event"], usage);
   if (dict.Has("/Category")) usage.categories = readColorantNames(dict["/Category"]);
   usage.groups = readOCGs(importer, dict["/OCGs"]);
 }
 
-constexpr std::string_view kBaseStates[] = {"/OFF", "/ON", "/Unchanged"};
 constexpr std::string_view kListModes[] = {"/AllPages", "/VisiblePages"};
 
 constexpr KeyRow<CPDFOCConfig> kConfigKeys[] = {
-    {"/BaseState", indexInto<&CPDFOCConfig::baseState, kBaseStates>},
+    {"/BaseState", indexInto<&CPDFOCConfig::baseState, kLayerBaseStates>},
     {"/Creator", into<&CPDFOCConfig::creator>},
     {"/ListMode", indexInto<&CPDFOCConfig::listMode, kListModes>},
     {"/Name", into<&CPDFOCConfig::name>},

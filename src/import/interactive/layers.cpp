@@ -12,6 +12,7 @@
 #include "import/document/raw_copy.h"
 #include "import/file/keys.h"
 #include "import/resources/required.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
@@ -39,9 +40,8 @@ void readLanguage(const Value& value, TOCUsage& usage) {
 }
 
 void readPageElement(const Value& value, TOCUsage& usage) {
-  static constexpr std::string_view kElements[] = {"/BG", "/FG", "/HF", "/L"};
   for (const std::string_view key : {"/SubType", "/Subtype"})
-    indexInto<&TOCUsage::pageElement, kElements>(value[key], usage);
+    indexInto<&TOCUsage::pageElement, kLayerElements>(value[key], usage);
 }
 
 void readPrint(const Value& value, TOCUsage& usage) {
@@ -50,8 +50,7 @@ void readPrint(const Value& value, TOCUsage& usage) {
 }
 
 void readUser(const Value& value, TOCUsage& usage) {
-  static constexpr std::string_view kTypes[] = {"/Ind", "/Org", "/Ttl"};
-  TOCUser user{value["/Type"].NameIndex(kTypes), value["/Name"].Texts()};
+  TOCUser user{value["/Type"].NameIndex(kLayerUsers), value["/Name"].Texts()};
   if (user.type >= 0 && !user.names.empty()) usage.user = std::move(user);
 }
 
@@ -120,12 +119,11 @@ CPDFOCGroup* keep(Import& importer, const Value& value, CPDFOCGroup& group) {
 
 void readVisibilityExpr(Import& importer, const Value& value, int32_t depth,
                         std::vector<TOCVisibilityNode>& nodes) {
-  static constexpr std::string_view kOperations[] = {"/And", "/Not", "/Or"};
   constexpr size_t kMostNodes = 4096;
   const Nesting nesting(importer, kReadFailed);
   require(value.IsArray(), kObjectNumberTooLarge);
   const Array operands = value.AsArray();
-  const int32_t operation = operands[0].NameIndex(kOperations);
+  const int32_t operation = operands[0].NameIndex(kLayerOperations);
   require(operation >= 0 && nodes.size() < kMostNodes, kReadFailed);
   nodes.push_back({.operation = operation, .groups = readOCGs(importer, value), .depth = depth});
   for (const Value& operand : operands) {
@@ -134,10 +132,9 @@ void readVisibilityExpr(Import& importer, const Value& value, int32_t depth,
 }
 
 CPDFOCGroup* readMembership(Import& importer, const Value& value) {
-  static constexpr std::string_view kPolicies[] = {"/AllOff", "/AllOn", "/AnyOff", "/AnyOn"};
   const Dict dict = value.AsDict();
   TOCMembership membership{.groups = readOCGs(importer, dict["/OCGs"])};
-  indexInto<&TOCMembership::policy, kPolicies>(dict["/P"], membership);
+  indexInto<&TOCMembership::policy, kLayerPolicies>(dict["/P"], membership);
   if (dict.Has("/VE")) readVisibilityExpr(importer, dict["/VE"], 0, membership.visibility);
   CPDFOCGroup& group = importer.context.doc.layers->Add(Kind::Membership);
   group.membership = std::move(membership);

@@ -4,15 +4,15 @@
 
 #include "import/file/keys.h"
 #include "import/resources/xobjects.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
 
 void readBorderStyle(const Import& importer, const Dict& style, TBorder& border) {
-  static constexpr std::string_view kStyles[] = {"/S", "/B", "/I", "/U", "/D"};
   const auto scale = static_cast<float>(importer.scaleX);
   if (style["/W"].Get(border.width)) border.width *= scale;
-  indexInto<&TBorder::style, kStyles>(style["/S"], border);
+  indexInto<&TBorder::style, kBorderStyles>(style["/S"], border);
   // A pattern means nothing to the other styles.
   if (border.style != bsDashed) return border.dashPattern.clear();
   if (!style["/D"].Get(border.dashPattern)) return;
@@ -46,8 +46,7 @@ TBorder readBorder(const Import& importer, const Dict& annotation) {
 }
 
 int32_t readHighlightMode(const Value& value) {
-  static constexpr std::string_view kModes[] = {"/N", "/I", "/O", "/P", "/T"};
-  return std::max<int32_t>(value.NameIndex(kModes), hmNone);
+  return std::max<int32_t>(value.NameIndex(kHighlightModes), hmNone);
 }
 
 CPDFPage* readAppearance(Import& importer, const Value& stream) {

@@ -9,11 +9,11 @@
 
 #include "import/file/keys.h"
 #include "import/interactive/look.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
 
-constexpr std::string_view kAppearanceKeys[] = {"/N", "/D", "/R"};  // as CPDFField::stateAppearances
 constexpr std::string_view kOff = "/Off";
 
 void readPlace(const Import& importer, const Dict& widget, CPDFField& field) {

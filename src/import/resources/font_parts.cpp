@@ -13,6 +13,7 @@
 #include "import/document/shared_streams.h"
 #include "import/file/keys.h"
 #include "import/resources/required.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
@@ -58,13 +59,12 @@ void repairBox(std::array<double, 4>& box) {
 
 // Simple fonts say by their type what their program is, whatever key names it.
 void setFileType(CPDFFontFile& file, FontFileKind key, const Value& subtype, EFontType type) {
-  static constexpr std::string_view kSubtypes[] = {"/Type1C", "/CIDFontType0C", "/OpenType"};
   file.kind = key;
   if (key != FontFileKind::FontFile3 && type != ftType0 && type != ftType3) {
     file.kind = type == ftTrueType ? FontFileKind::FontFile2 : FontFileKind::FontFile;
     return;
   }
-  const int32_t index = subtype.NameIndex(kSubtypes);
+  const int32_t index = subtype.NameIndex(kFontFileSubtypes);
   if (index >= 0) file.subtype = static_cast<EFontFileSubtype>(index);
   require(index >= 0 || key == FontFileKind::FontFile2 || (key == FontFileKind::FontFile && !subtype),
           kBadFontDictionary);
@@ -88,13 +88,9 @@ CPDFFontFile* readFontFile(Import& importer, const Value& value, FontFileKind ke
 }
 
 CPDFFontFile* readProgram(Import& importer, const Dict& descriptor, EFontType type) {
-  static constexpr std::pair<std::string_view, FontFileKind> kKeys[] = {
-      {"/FontFile", FontFileKind::FontFile},
-      {"/FontFile2", FontFileKind::FontFile2},
-      {"/FontFile3", FontFileKind::FontFile3}};
   CPDFFontFile* program = nullptr;
-  for (const auto& [key, kind] : kKeys) {
-    const Value value = descriptor[key];
+  for (const FontFileKind kind : {FontFileKind::FontFile, FontFileKind::FontFile2, FontFileKind::FontFile3}) {
+    const Value value = descriptor[kFontFileKeys[static_cast<size_t>(kind)]];
     if (!value || value.ObjectNumber() == 0) continue;
     if (CPDFFontFile* file = readFontFile(importer, value, kind, type)) program = file;
   }
@@ -104,9 +100,7 @@ CPDFFontFile* readProgram(Import& importer, const Dict& descriptor, EFontType ty
 // Encodings.
 
 BaseEncoding baseEncodingOf(const Value& name) {
-  static constexpr std::string_view kNames[] = {"/WinAnsiEncoding", "/MacRomanEncoding",
-                                                "/MacExpertEncoding"};
-  const int32_t index = name.NameIndex(kNames);
+  const int32_t index = name.NameIndex(kBaseEncodings);
   return index >= 0 ? static_cast<BaseEncoding>(index) : BaseEncoding::None;
 }
 

@@ -9,9 +9,7 @@
 
 namespace Vidudi {
 
-inline void require(bool condition, int32_t code) {
-  if (!condition) throw DEDIRO::CDrvException(code);
-}
+using DEDIRO::require;
 
 inline void requireObject(const Value& value) { require(!value.IsMissingObject(), kObjectNumberTooLarge); }
 

@@ -1,6 +1,7 @@
 // Images that stand in the content itself: "BI", their keys, "ID", their data, "EI".
 #include <algorithm>
 #include <limits>
+#include <span>
 #include <utility>
 
 #include "foundation/filters/filters.h"
@@ -8,6 +9,7 @@
 #include "interpreter/parser/content_parser.h"
 #include "interpreter/parser/repairs.h"
 #include "objects/color/color_space_special.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 
@@ -31,18 +33,16 @@ std::optional<Value> findNamed(const Named<Value> (&table)[count], std::string_v
   return std::nullopt;
 }
 
-constexpr Named<uint32_t> kFilters[] = {
-    {"/ASCII85Decode", "/A85", dfASCII85Decode},
-    {"/ASCIIHexDecode", "/AHx", dfASCIIHexDecode},
-    {"/CCITTFaxDecode", "/CCF", dfCCITTFaxDecode},
-    {"/DCTDecode", "/DCT", dfDCTDecode},
-    {"/FlateDecode", "/Fl", dfFlateDecode},
-    {"/JBIG2Decode", "", dfJBIG2Decode},
-    {"/JPXDecode", "", dfJPXDecode},
-    {"/LZWDecode", "/LZW", dfLZWDecode},
-    {"/RunLengthDecode", "/RL", dfRunLengthDecode},
-    {"/Crypt", "", dfNone},
-};
+// By its full or its short name. Inline images are not encrypted by themselves.
+std::optional<uint32_t> findFilter(std::string_view name) {
+  for (const std::span<const std::string_view> names :
+       {std::span(kFilterNames), std::span(kShortFilterNames)}) {
+    const auto filter = std::ranges::find(names, name) - names.begin();
+    if (filter != std::ssize(names))
+      return filter == dfCrypt ? uint32_t{dfNone} : static_cast<uint32_t>(filter);
+  }
+  return std::nullopt;
+}
 
 constexpr Named<int32_t> kSpaces[] = {
     {"/DeviceGray", "/G", esDeviceGray},
@@ -235,7 +235,7 @@ class CContentParser::InlineImageReader {
     constexpr size_t kMostFilters = 8;
     const bool isArray = tokens_.Accept('[');
     while (tokens_.Peek() == '/') {
-      const std::optional<uint32_t> filter = findNamed(kFilters, readWord(tokens_));
+      const std::optional<uint32_t> filter = findFilter(readWord(tokens_));
       if (!filter || image_.filters.size() == kMostFilters) throw CDrvException(kUnknownImageFilter);
       image_.filters.push_back({*filter});
       if (!isArray) return;

@@ -23,15 +23,6 @@ enum OperatorRule : uint8_t {
   kPaints = kNoNumbers | kEndsWord,
 };
 
-struct NamedSpace {
-  std::string_view name;
-  int32_t kind;
-};
-constexpr NamedSpace kNamedSpaces[] = {{"/DeviceGray", esDeviceGray},
-                                       {"/DeviceRGB", esDeviceRGB},
-                                       {"/DeviceCMYK", esDeviceCMYK},
-                                       {"/Pattern", esPattern}};
-
 // The painting operators that become part of a clip in front of them.
 struct ClipEnding {
   std::string_view spelling;
@@ -251,9 +242,9 @@ int32_t CContentParser::setExtGState() {
 int32_t CContentParser::setColorSpace(Paint paint) {
   const std::string_view name = takeName();
   if (name.empty()) return kInvalidOperators;
-  const NamedSpace* named = std::ranges::find(kNamedSpaces, name, &NamedSpace::name);
-  if (named != std::end(kNamedSpaces)) {
-    adaptor_.Color(paint).SetSpaceKind(named->kind);
+  const auto named = std::ranges::find(kNamedSpaces, name) - std::begin(kNamedSpaces);
+  if (named != std::ssize(kNamedSpaces)) {
+    adaptor_.Color(paint).SetSpaceKind(static_cast<int32_t>(named));
     adaptor_.ColorSpaceChosen(paint);
     return operandCount_ > 0 ? setColor(paint) : 0;
   }

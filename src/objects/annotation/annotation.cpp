@@ -1,6 +1,7 @@
 #include "objects/annotation/annotation.h"
 
 #include "foundation/errors.h"
+#include "objects/core/standard_names.h"
 #include "objects/layer/oc_group.h"
 #include "objects/navigation/action.h"
 #include "objects/navigation/file_name.h"
@@ -38,20 +39,9 @@ bool alwaysHasDate(int32_t type) {
 }  // namespace
 
 std::string_view HighlightName(int32_t mode) {
-  switch (mode) {
-    case hmNone:
-      return {};
-    case hmInvert:
-      return "/I";
-    case hmOutline:
-      return "/O";
-    case hmPush:
-      return "/P";
-    case hmPushUpd:
-      return "/T";
-    default:
-      return "/N";
-  }
+  if (mode == hmNone) return {};
+  const bool isKnown = mode > hmNone && mode < std::ssize(kHighlightModes);
+  return kHighlightModes[isKnown ? mode : hmNone];
 }
 
 int32_t CPDFBaseAnnot::WriteObject(ObjectWriter& writer) {

@@ -1,18 +1,16 @@
 #include "objects/annotation/annotation_3d.h"
 
+#include "objects/annotation/view3d_names.h"
+
 namespace Vidudi {
 
 void T3DActivation::Write(KeyWriter& keys) const {
-  static constexpr std::string_view kActivation[] = {"", "/PO", "/PV", "/XA"};
-  static constexpr std::string_view kActivationState[] = {"", "/I", "/L"};
-  static constexpr std::string_view kDeactivation[] = {"", "/PC", "/PI", "/XD"};
-  static constexpr std::string_view kDeactivationState[] = {"", "/U", "/I", "/L"};
   if (activation == 0 && activationState == 0 && deactivation == 0 && deactivationState == 0) return;
   SubDict entries = keys.Dict("/3DA");
-  entries.Name("/A", kActivation, activation);
-  entries.Name("/AIS", kActivationState, activationState);
-  entries.Name("/D", kDeactivation, deactivation);
-  entries.Name("/DIS", kDeactivationState, deactivationState);
+  entries.Name("/A", k3DActivations, activation);
+  entries.Name("/AIS", k3DActivationStates, activationState);
+  entries.Name("/D", k3DDeactivations, deactivation);
+  entries.Name("/DIS", k3DDeactivationStates, deactivationState);
   entries.Bool("/TB", toolbar, true);
   entries.Bool("/NP", modelTree, false);
 }

@@ -69,11 +69,9 @@ void CPDFStampAnnot::writeKeys(KeyWriter& keys) const {
 }
 
 void CPDFTextAnnot::writeKeys(KeyWriter& keys) const {
-  static constexpr std::string_view kIcons[] = {"/Comment",      "/Help", "/Insert",   "/Key",
-                                                "/NewParagraph", "/Note", "/Paragraph"};
   CPDFAnnotation::writeKeys(keys);
-  const bool isKnown = icon >= 0 && icon < std::ssize(kIcons);
-  keys.Name("/Name", kIcons[isKnown ? icon : aiNote]);
+  const bool isKnown = icon >= 0 && icon < std::ssize(kNoteIcons);
+  keys.Name("/Name", kNoteIcons[isKnown ? icon : aiNote]);
   if (state.empty()) return;
   keys.Text("/State", state);
   keys.Text("/StateModel", stateModel);
@@ -88,10 +86,9 @@ void CPDFFreeTextAnnot::writeKeys(KeyWriter& keys) const {
 }
 
 void CPDFFileAttachAnnot::writeKeys(KeyWriter& keys) const {
-  static constexpr std::string_view kIcons[] = {"/Graph", "/Paperclip", "/PushPin", "/Tag"};
   CPDFAnnotation::writeKeys(keys);
   keys.Ref("/FS", fileSpec.get());
-  keys.Name("/Name", kIcons, icon);
+  keys.Name("/Name", kFileIcons, icon);
 }
 
 void CPDFFileAttachAnnot::VisitParts(const PartVisitor& visit) {

@@ -21,19 +21,18 @@ void writeStyle(KeyWriter& keys, std::string_view key, std::string_view type,
 }  // namespace
 
 void T3DProjection::Write(KeyWriter& keys) const {
-  static constexpr std::string_view kScales[] = {"", "/W", "/H", "/Min", "/Max"};
   SubDict entries = keys.Dict("/P");
   if (type == pt3DOrthographic) {
     entries.Name("/Subtype", "/O");
     entries.Real("/OS", orthoScale, 0);
-    if (scale) entries.Name("/OB", kScales, scale->kind);
+    if (scale) entries.Name("/OB", k3DScales, scale->kind);
   } else {
     entries.Name("/Subtype", "/P");
     entries.Real("/FOV", fieldOfView);
     if (scale && scale->kind == st3DValue) {
       entries.Real("/PS", scale->value);
     } else if (scale) {
-      entries.Name("/PS", kScales, scale->kind);
+      entries.Name("/PS", k3DScales, scale->kind);
     }
   }
   if (!clipping) return;

@@ -8,18 +8,15 @@
 
 #include "foundation/errors.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
 
-constexpr std::string_view kSubtypes[] = {
-    "/CreationDate", "/Desc", "/F", "/ModDate", "/Size", "/D", "/N", "/S", "/CompressedSize"};
-constexpr std::string_view kViews[] = {"", "/D", "/T", "/H"};
-
 void writeField(KeyWriter& schema, const TCollectionField& field) {
-  if (field.kind < 0 || field.kind >= std::ssize(kSubtypes)) return;
+  if (field.kind < 0 || field.kind >= std::ssize(kCollectionFields)) return;
   SubDict keys = schema.Dict(field.key.token());
-  keys.Name("/Subtype", kSubtypes, field.kind);
+  keys.Name("/Subtype", kCollectionFields, field.kind);
   keys.Raw("/N");
   keys.writer().WriteString(field.name);
   if (field.column) keys.Int("/O", *field.column);
@@ -66,7 +63,7 @@ int32_t CPDFCollection::WriteObject(ObjectWriter& writer) {
     }
   }
   writeSort(collection, sortKeys);
-  collection.Name("/View", kViews, view);
+  collection.Name("/View", kCollectionViews, view);
   return collection.End();
 }
 

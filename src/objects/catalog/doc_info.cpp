@@ -4,13 +4,13 @@
 #include <utility>
 
 #include "objects/core/key_writer.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
 
 // By entry; a PDF/X version is never stored, custom entries have keys of their own.
-constexpr std::string_view kKeys[] = {"/Author",  "/Creator", "/Keywords", "/Producer",
-                                      "/Subject", "/Title",   "/Company"};
+constexpr auto kKeys = std::span(kInfoKeys).first<diPDFX_Ver>();
 // What the document itself says.
 constexpr std::string_view kOwnKeys[] = {"/CreationDate", "/ModDate", "/Trapped", "/GTS_PDFXVersion",
                                          "/GTS_PDFXConformance"};

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <string_view>
 
+#include "objects/core/standard_names.h"
+
 namespace Vidudi {
 
 using namespace DEDIRO;
@@ -10,10 +12,6 @@ using namespace DEDIRO;
 namespace {
 
 constexpr int32_t kMaxLevel = 8;
-
-// By kind; the others are referred to by their number.
-constexpr std::string_view kNames[] = {"/DeviceRGB", "/DeviceCMYK", "/DeviceGray", "", "", "",
-                                       "",           "/Pattern"};
 
 uint8_t toByte(float value) {
   const float scaled = value * 255.0f + 0.5f;
@@ -82,8 +80,8 @@ size_t IPDFColorSpace::ConvertF(const float* in, ColorTarget to, uint8_t* out) c
 
 void IPDFColorSpace::WriteRef(CStream& out) const {
   const auto kind = static_cast<size_t>(kind_);
-  if (kind < std::size(kNames) && !kNames[kind].empty()) {
-    out.Write(kNames[kind]);
+  if (kind < std::size(kNamedSpaces) && !kNamedSpaces[kind].empty()) {
+    out.Write(kNamedSpaces[kind]);
   } else {
     out.Printf(" %u 0 R", GetNumber());
   }

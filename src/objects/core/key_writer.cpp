@@ -67,7 +67,11 @@ void KeyWriter::Ref(std::string_view key, uint32_t number) {
   if (number != 0) Raw(key).Printf(" %u 0 R", number);
 }
 
-void KeyWriter::Ref(std::string_view key, const DEDIRO::CBaseObject* object) { Ref(key, numberOf(object)); }
+void KeyWriter::Ref(std::string_view key, const DEDIRO::CBaseObject* object) {
+  if (!object || !object->IsInUse()) return;
+  DEDIRO::require(object->GetNumber() != 0, kUnknownError);
+  Ref(key, object->GetNumber());
+}
 
 template <class T>
 void KeyWriter::numbers(std::string_view key, std::span<const T> values, int decimals) {

@@ -63,9 +63,14 @@ class KeyWriter {
   void Text(std::string_view key, const DEDIRO::TDualString& text);
   void String(std::string_view key, std::string_view bytes);
 
-  // References. Nothing for number 0, for null, and for an object not in use.
+  // References. Nothing for number 0, for null, and for an object not in use. An object in use that has no
+  // number would be lost in silence, so it throws CDrvException: its owner does not show it (VisitParts).
   void Ref(std::string_view key, uint32_t number);
   void Ref(std::string_view key, const DEDIRO::CBaseObject* object);
+  // For an object that is in the file only at times: nothing when it has no number.
+  void RefIfNumbered(std::string_view key, const DEDIRO::CBaseObject& object) {
+    Ref(key, object.GetNumber());
+  }
 
   // Arrays. Nothing when they are empty.
   void Ints(std::string_view key, std::span<const int32_t> values);

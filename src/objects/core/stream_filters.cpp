@@ -6,16 +6,12 @@
 
 #include "foundation/errors.h"
 #include "objects/core/object.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
 
 using namespace DEDIRO;
-
-constexpr std::string_view kFilterNames[] = {
-    "",           "/ASCII85Decode",   "/ASCIIHexDecode", "/CCITTFaxDecode",
-    "/DCTDecode", "/FlateDecode",     "/JBIG2Decode",    "/JPXDecode",
-    "/LZWDecode", "/RunLengthDecode", "/Crypt"};
 
 bool isWritten(const TFilterEntry& entry) {
   return entry.filter != dfNone && entry.filter < std::size(kFilterNames);

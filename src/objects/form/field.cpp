@@ -1,15 +1,12 @@
 // The dictionary of a field and its widget; the values are in field_value.cpp.
 #include "objects/form/field.h"
 
+#include "objects/core/standard_names.h"
 #include "objects/layer/oc_group.h"
 #include "objects/page/page.h"
 
 namespace Vidudi {
 namespace {
-
-// By event, from oeOnMouseUp on.
-constexpr std::string_view kEvents[] = {"/U", "/E", "/X", "/D",  "/Fo", "/Bl", "/K",
-                                        "/F", "/C", "/V", "/PV", "/PI", "/PO", "/PC"};
 
 TPDFName letter(char c) { return TPDFName(std::string_view(&c, 1)); }
 
@@ -79,15 +76,14 @@ void CPDFField::writeLook(SubDict& look) const {
 }
 
 void CPDFField::writeAppearance(KeyWriter& keys) const {
-  static constexpr std::string_view kStates[] = {"/N", "/D", "/R"};
   SubDict pictures = keys.DictIfAny("/AP");
   if (fieldType != ftButton && fieldType != ftCheckBox) return pictures.Ref("/N", appearance);
   for (size_t i = 0; i < stateAppearances.size(); ++i) {
     const TStateAppearance& state = stateAppearances[i];
     if (fieldType == ftButton) {
-      pictures.Ref(kStates[i], state.on ? state.on : state.off);
+      pictures.Ref(kAppearanceKeys[i], state.on ? state.on : state.off);
     } else {
-      SubDict names = pictures.DictIfAny(kStates[i]);
+      SubDict names = pictures.DictIfAny(kAppearanceKeys[i]);
       names.Ref(onState().token(), state.on);
       names.Ref("/Off", state.off);
     }
@@ -101,8 +97,8 @@ void CPDFField::writeActions(KeyWriter& keys) const {
   for (const TEventAction& entry : addActions) {
     if (!entry.action || !entry.action->IsInUse()) continue;
     const int32_t index = entry.event - oeOnMouseUp;
-    const size_t event = index >= 0 && index < std::ssize(kEvents) ? static_cast<size_t>(index) : 0;
-    if (!(written >> event & 1)) events.Ref(kEvents[event], entry.action);
+    const size_t event = index >= 0 && index < std::ssize(kFieldEvents) ? static_cast<size_t>(index) : 0;
+    if (!(written >> event & 1)) events.Ref(kFieldEvents[event], entry.action);
     written |= 1u << event;
   }
 }

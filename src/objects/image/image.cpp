@@ -14,8 +14,6 @@ using namespace DEDIRO;
 
 namespace {
 
-constexpr std::string_view kDeviceSpaces[] = {"/DeviceRGB", "/DeviceCMYK", "/DeviceGray"};
-
 std::string_view asText(std::span<const uint8_t> bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
@@ -142,17 +140,17 @@ void CPDFImage::writeDeviceColors(KeyWriter& keys) {
     if (isMask_ || (IsStencil() && !mask)) {
       keys.Bool("/ImageMask", true);
     } else {
-      keys.Name("/ColorSpace", kDeviceSpaces[esDeviceGray]);
+      keys.Name("/ColorSpace", kNamedSpaces[esDeviceGray]);
     }
     if (buffer.inverted) keys.Ints("/Decode", std::array{1, 0});
     return;
   }
   if (colors > 0) {
-    keys.Raw("/ColorSpace").Printf("[/Indexed%s %u", kDeviceSpaces[colorKind].data(), colors - 1);
+    keys.Raw("/ColorSpace").Printf("[/Indexed%s %u", kNamedSpaces[colorKind].data(), colors - 1);
     keys.writer().WriteString(asText(buffer.palette));
     keys.Raw("").Write("]");
   } else {
-    keys.Name("/ColorSpace", kDeviceSpaces[colorKind]);
+    keys.Name("/ColorSpace", kNamedSpaces[colorKind]);
   }
   if (mask) return;
   std::vector<int32_t> key = GetColorKey();

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "objects/core/standard_names.h"
+
 namespace Vidudi {
 namespace {
 
@@ -33,9 +35,8 @@ void writeOrder(KeyWriter& keys, std::string_view key, const std::vector<TOCOrde
 }  // namespace
 
 int32_t CPDFOCAppUsage::WriteObject(ObjectWriter& writer) {
-  static constexpr std::string_view kEvents[] = {"/Export", "/Print", "/View"};
   ObjectDict keys(writer, GetNumber());
-  keys.Name("/Event", kEvents[event == 0 || event == 1 ? event : 2]);
+  keys.Name("/Event", kLayerEvents[event == 0 || event == 1 ? event : 2]);
   DEDIRO::CStream& out = keys.Raw("/Category[");
   for (const TPDFName& category : categories) category.Write(out);
   out.Write("]");
@@ -50,11 +51,10 @@ int32_t CPDFOCConfig::WriteObject(ObjectWriter& writer) {
 }
 
 void CPDFOCConfig::WriteKeys(KeyWriter& keys) const {
-  static constexpr std::string_view kStates[] = {"/OFF", "/ON", "/Unchanged"};
   keys.Text("/Name", name);
   keys.Text("/Creator", creator);
   WriteOCIntent(keys, intent);
-  keys.Name("/BaseState", kStates, baseState);
+  keys.Name("/BaseState", kLayerBaseStates, baseState);
   keys.Refs("/OFF", off);
   keys.Refs("/ON", on);
   keys.Refs("/Locked", locked);

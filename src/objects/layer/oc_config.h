@@ -3,7 +3,7 @@
 //   OCProperties layers;                       // one for each document
 //   layers.groups.push_back(std::make_unique<CPDFOCGroup>());
 //   layers.AddOCGToDefaultConfig(*layers.groups.back(), true, visible);
-//   catalogue.Ref("/OCProperties", &layers);   // nothing while no layer is in use
+//   catalogue.RefIfNumbered("/OCProperties", layers);   // nothing while no layer is in use
 #pragma once
 
 #include <cstdint>

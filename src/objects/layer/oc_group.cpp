@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "objects/core/pdf_text.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
@@ -15,9 +16,8 @@ void writeState(KeyWriter& keys, std::string_view dictionary, std::string_view k
 }
 
 void writeUser(KeyWriter& keys, const TOCUser& user) {
-  static constexpr std::string_view kTypes[] = {"/Ind", "/Org", "/Ttl"};
   SubDict entries = keys.Dict("/User");
-  entries.Name("/Type", kTypes, user.type);
+  entries.Name("/Type", kLayerUsers, user.type);
   if (user.names.size() == 1) return entries.Text("/Name", user.names[0]);
   entries.Raw("/Name[");
   for (const auto& name : user.names) entries.Text("", name);
@@ -35,9 +35,7 @@ void WriteOCIntent(KeyWriter& keys, int32_t intent) {
 }
 
 void TOCMembership::WriteKeys(KeyWriter& keys) const {
-  static constexpr std::string_view kPolicies[] = {"/AllOff", "/AllOn", "/AnyOff", "/AnyOn"};
-  static constexpr std::string_view kOperations[] = {"/And", "/Not", "/Or"};
-  keys.Name("/P", kPolicies, policy);
+  keys.Name("/P", kLayerPolicies, policy);
   keys.Refs("/OCGs", groups);
   if (visibility.empty()) return;
   keys.Raw("/VE");
@@ -46,14 +44,13 @@ void TOCMembership::WriteKeys(KeyWriter& keys) const {
     for (; open > std::max(node.depth, 1); --open) keys.Raw("]");
     keys.Raw("[");
     ++open;
-    keys.Name("", kOperations, node.operation);
+    keys.Name("", kLayerOperations, node.operation);
     for (const CPDFOCGroup* group : node.groups) keys.Ref("", group);
   }
   for (; open > 0; --open) keys.Raw("]");
 }
 
 void TOCUsage::Write(KeyWriter& keys) const {
-  static constexpr std::string_view kPageElements[] = {"/BG", "/FG", "/HF", "/L"};
   SubDict entries = keys.DictIfAny("/Usage");
   if (creatorInfo) {
     SubDict info = entries.Dict("/CreatorInfo");
@@ -66,7 +63,7 @@ void TOCUsage::Write(KeyWriter& keys) const {
     WriteEntry(language->language, "/Lang", info.writer());
     if (language->preferred) info.Name("/Preferred", stateName(*language->preferred));
   }
-  entries.DictIfAny("/PageElement").Name("/Subtype", kPageElements, pageElement);
+  entries.DictIfAny("/PageElement").Name("/Subtype", kLayerElements, pageElement);
   if (print) {
     SubDict info = entries.Dict("/Print");
     info.Name("/Subtype", print->subtype);

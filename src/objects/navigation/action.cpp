@@ -82,12 +82,11 @@ void writeReset(const CPDFAction& action, KeyWriter& keys) {
 }
 
 void writeOCGStates(const CPDFAction& action, KeyWriter& keys) {
-  static constexpr std::string_view kStates[] = {"/OFF", "/ON", "/Toggle"};
   if (!action.ocgStates) return;
   keys.Bool("/PreserveRB", action.ocgStates->preserveRB, true);
   keys.Raw("/State[");
   for (const TOCGStateEntry& entry : action.ocgStates->entries) {
-    keys.Raw(kStates[entry.state == 0 || entry.state == 2 ? entry.state : 1]);
+    keys.Raw(kLayerActions[entry.state == 0 || entry.state == 2 ? entry.state : 1]);
     for (const auto* group : entry.groups) keys.Ref("", group);
   }
   keys.Raw("]");
@@ -118,25 +117,24 @@ void writeTransition(const CPDFAction& action, KeyWriter& keys) {
 void writeURI(const CPDFAction& action, KeyWriter& keys) { keys.Text("/URI", action.text); }
 
 void writeGoTo3DView(const CPDFAction& action, KeyWriter& keys) {
-  keys.Ref("/TA", action.targetAnnot);
-  if (action.view3D) return keys.Ref("/V", action.view3D);
+  // A view, or its annotation, may have left the file.
+  if (action.targetAnnot) keys.RefIfNumbered("/TA", *action.targetAnnot);
+  if (action.view3D) return keys.RefIfNumbered("/V", *action.view3D);
   if (action.param != 0) keys.Name("/V", TPDFName(std::string(1, static_cast<char>(action.param))));
 }
 
 // By action type. Those without entries are never made, neither by an operation nor from a file.
-struct Kind {
-  std::string_view name;
-  void (*writeEntries)(const CPDFAction&, KeyWriter&);
+constexpr void (*kWriters[])(const CPDFAction&, KeyWriter&) = {
+    writeGoTo,   writeGoToR,     writeHide,       writeFile,
+    nullptr,  // JavaScript: by the action itself
+    writeLaunch, writeMovie,     writeNamed,
+    nullptr,  // Rendition
+    writeReset,  writeOCGStates,
+    nullptr,  // Sound
+    writeSubmit, writeThread,    writeTransition, writeURI,  writeGoTo3DView,
+    nullptr,  // GoToE
 };
-constexpr Kind kKinds[] = {
-    {"/GoTo", writeGoTo},        {"/GoToR", writeGoToR},       {"/Hide", writeHide},
-    {"/ImportData", writeFile},  {"/JavaScript", nullptr},  // by the action itself
-    {"/Launch", writeLaunch},    {"/Movie", writeMovie},       {"/Named", writeNamed},
-    {"/Rendition", nullptr},     {"/ResetForm", writeReset},   {"/SetOCGState", writeOCGStates},
-    {"/Sound", nullptr},         {"/SubmitForm", writeSubmit}, {"/Thread", writeThread},
-    {"/Trans", writeTransition}, {"/URI", writeURI},           {"/GoTo3DView", writeGoTo3DView},
-    {"/GoToE", nullptr},
-};
+static_assert(std::size(kWriters) == std::size(kActionNames));
 
 }  // namespace
 
@@ -167,11 +165,9 @@ void CPDFAction::writeJavaScript(KeyWriter& keys) const {
 int32_t CPDFAction::WriteObject(ObjectWriter& writer) {
   if (type == atGoTo && !namedDest && !dest) return kUnknownError;
   ObjectDict keys(writer, GetNumber());
-  if (type >= 0 && type < std::ssize(kKinds)) {
-    const Kind& kind = kKinds[type];
-    keys.Name("/S", kind.name);
-    if (kind.writeEntries) kind.writeEntries(*this, keys);
-  }
+  keys.Name("/S", kActionNames, type);
+  const bool isKnown = type >= 0 && type < std::ssize(kWriters);
+  if (isKnown && kWriters[type]) kWriters[type](*this, keys);
   if (type == atJavaScript) writeJavaScript(keys);
   keys.Ref("/Next", next);
   return keys.End();

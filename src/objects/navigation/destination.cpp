@@ -1,17 +1,8 @@
 #include "objects/navigation/destination.h"
 
+#include "objects/core/standard_names.h"
+
 namespace Vidudi {
-namespace {
-
-struct Fit {
-  const char* name;
-  size_t values;
-};
-constexpr Fit kFits[] = {{"/XYZ", 3},  {"/Fit", 0},  {"/FitH", 1},  {"/FitV", 1},
-                         {"/FitR", 4}, {"/FitB", 0}, {"/FitBH", 1}, {"/FitBV", 1}};
-
-}  // namespace
-
 void CPDFDestination::Write(std::string_view key, KeyWriter& keys) const {
   if (IsLost()) return;
   const auto& pages = keys.writer().pageNumbers;
@@ -24,10 +15,10 @@ void CPDFDestination::Write(std::string_view key, KeyWriter& keys) const {
     out.Printf("[%d", page);
   }
 
-  const bool isKnown = type >= 0 && type < std::ssize(kFits);
-  const Fit& fit = kFits[isKnown ? type : dtXY_Zoom];
-  out.Write(fit.name);
-  for (size_t i = 0; i < fit.values; ++i) {
+  const bool isKnown = type >= 0 && type < std::ssize(kDestinationKinds);
+  const DestinationKind& kind = kDestinationKinds[isKnown ? type : dtXY_Zoom];
+  out.Write(kind.name);
+  for (size_t i = 0; i < kind.axes.size(); ++i) {
     if (values[i] == 0 && type != dtFit_Rect) {
       out.Write(" null");
     } else {

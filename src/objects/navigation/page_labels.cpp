@@ -6,15 +6,9 @@
 #include <utility>
 
 #include "objects/core/key_writer.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
-namespace {
-
-// By style; the last one has a prefix and no number.
-constexpr std::string_view kStyles[] = {"/D", "/R", "/r", "/A", "/a", ""};
-
-}  // namespace
-
 size_t PageLabels::Set(TPageLabel label) {
   const auto place = std::ranges::lower_bound(ranges, label.startPage, {}, &TPageLabel::startPage);
   if (place != ranges.end() && place->startPage == label.startPage) {
@@ -42,8 +36,8 @@ int32_t PageLabels::WriteObject(ObjectWriter& writer) {
   tree.Raw("/Nums").Write("[");
   for (const TPageLabel& label : ranges) {
     SubDict keys = tree.Dict(std::to_string(label.startPage));
-    const bool isKnown = static_cast<size_t>(label.style) < std::size(kStyles);
-    keys.Name("/S", kStyles, isKnown ? label.style : 0);
+    const bool isKnown = label.style >= 0 && label.style <= plfNone;
+    keys.Name("/S", kPageLabelStyles, isKnown ? label.style : 0);
     if (label.firstNumber > 0) keys.Int("/St", label.firstNumber);
     keys.Text("/P", label.prefix);
   }

@@ -7,6 +7,7 @@
 
 #include "objects/color/color_space_separation.h"
 #include "objects/core/raw_object.h"
+#include "objects/core/standard_names.h"
 #include "objects/graphics/transparency_group.h"
 #include "objects/image/image.h"
 #include "objects/layer/oc_group.h"
@@ -16,8 +17,6 @@ namespace {
 
 using DEDIRO::CBaseObject;
 using DEDIRO::ResourceKind;
-
-constexpr std::string_view kTabOrders[] = {"/R", "/C", "/S"};
 
 // One entry for each event, even where several actions are listed for it: a key must not come twice.
 void writeActions(KeyWriter& keys, const std::vector<TEventAction>& actions) {

@@ -183,16 +183,16 @@ uint32_t CPDFStructTreeRoot::AssignNumber(uint32_t next, bool defer, bool assign
 int32_t CPDFStructTreeRoot::WriteObject(ObjectWriter& writer) {
   ObjectDict root(writer, GetNumber());
   root.Name("/Type", "/StructTreeRoot");
-  root.Ref("/ClassMap", &classMap);
+  root.RefIfNumbered("/ClassMap", classMap);
   if (kids.size() == 1) {
     root.Ref("/K", kids[0]);
   } else {
     root.Refs("/K", kids);
   }
-  root.Ref("/IDTree", &idTree_);
-  root.Ref("/ParentTree", &parentTree);
+  root.RefIfNumbered("/IDTree", idTree_);
+  root.RefIfNumbered("/ParentTree", parentTree);
   if (!parentTree.entries.empty()) root.Int("/ParentTreeNextKey", parentTree.GetNextKey());
-  root.Ref("/RoleMap", &roleMap);
+  root.RefIfNumbered("/RoleMap", roleMap);
   return root.End();
 }
 

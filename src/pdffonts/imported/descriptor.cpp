@@ -5,12 +5,10 @@
 #include <vector>
 
 #include "objects/core/key_writer.h"
+#include "objects/core/standard_names.h"
 
 namespace Vidudi {
 namespace {
-
-constexpr std::array<std::string_view, 3> kFileKeys = {"/FontFile", "/FontFile2", "/FontFile3"};
-constexpr std::array<std::string_view, 3> kFileSubtypes = {"/Type1C", "/CIDFontType0C", "/OpenType"};
 
 void writeIfSet(KeyWriter& keys, std::string_view key, std::optional<float> value) {
   if (value) keys.Real(key, static_cast<double>(*value));
@@ -30,7 +28,7 @@ void CPDFFontFile::SetData(std::span<const uint8_t> program) {
 
 int32_t CPDFFontFile::WriteObject(ObjectWriter& writer) {
   ObjectDict file(writer, GetNumber());
-  file.Name("/Subtype", kFileSubtypes, subtype);
+  file.Name("/Subtype", kFontFileSubtypes, subtype);
   if (kind == FontFileKind::FontFile) {
     file.Int("/Length1", lengths[0]);
     file.Int("/Length2", lengths[1]);
@@ -66,7 +64,7 @@ int32_t CPDFFontDescriptor::WriteObject(ObjectWriter& writer) {
   writeIfSet(keys, "/MissingWidth", missingWidth);
   writeIfSet(keys, "/XHeight", xHeight);
   keys.Ref("/CIDSet", cidSet);
-  if (fontFile) keys.Ref(kFileKeys[static_cast<size_t>(fontFile->kind)], fontFile);
+  if (fontFile) keys.Ref(kFontFileKeys[static_cast<size_t>(fontFile->kind)], fontFile);
   keys.Text("/CharSet", charSet);
   return keys.End();
 }

@@ -95,7 +95,6 @@ constexpr MethodDefinition withFlags(MethodDefinition method, uint32_t flags) {
   method.flags = flags;
   return method;
 }
-constexpr uint32_t kPictureMethod = 0x40000;
 
 // ---- memory ----------------------------------------------------------------------------------------------
 
@@ -156,11 +155,11 @@ const MethodDefinition rows[] = {
     withFlags(METHOD("InsertPicture(pic as picture, mask as picture, PosX as double, PosY as double, "
                      "ScaleWidth as double, ScaleHeight as double) as integer",
                      insertMaskedPicture, Silent, Object, Object),
-              kPictureMethod),
+              kFlag4OnNewHosts),
     withFlags(METHOD("InsertPicture(pic as picture, PosX as double, PosY as double, ScaleWidth as double, "
                      "ScaleHeight as double) as integer",
                      insertPicture, Silent, Object),
-              kPictureMethod),
+              kFlag4OnNewHosts),
     METHOD("InsertImage(PosX as double, PosY as double, ScaleWidth as double, ScaleHeight as double, File as "
            "folderitem) as integer",
            rbpdfInsertImage, Silent, File),
