@@ -4,6 +4,7 @@
 
 #include "interpreter/parser/content_parser.h"
 #include "objects/color/default_spaces.h"
+#include "objects/image/placed_image.h"
 #include "pdffonts/imported/imported_font.h"
 
 namespace Vidudi {
@@ -12,6 +13,12 @@ namespace {
 bool isDefaultSpace(const ResourceUse& use) {
   return use.resource->GetResType() == DEDIRO::ResourceKind::ColorSpace &&
          std::ranges::any_of(kDefaultSpaceNames, [&](auto name) { return use.MatchResourceNameStr(name); });
+}
+
+// What the passes over the content see of a resource.
+const DEDIRO::CBaseResource* drawnObject(const DEDIRO::CBaseResource* resource) {
+  const auto* placed = dynamic_cast<const PlacedImage*>(resource);
+  return placed ? &placed->image : resource;
 }
 
 }  // namespace
@@ -27,7 +34,8 @@ void UsedResources::RemoveUnused(DEDIRO::ResourceKind kind) const {
   for (const auto& [list, used] : used_) {
     size_t place = 0;
     while (const ResourceUse* use = list->NextResource(place, kind)) {
-      if (!used.contains(use->resource) && !isDefaultSpace(*use)) list->RemoveResource(*use->resource);
+      if (!used.contains(drawnObject(use->resource)) && !isDefaultSpace(*use))
+        list->RemoveResource(*use->resource);
     }
   }
 }

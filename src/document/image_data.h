@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "document/image_list.h"
 #include "images/encoder.h"
@@ -17,8 +18,12 @@ struct ImageData {
 
   bool allowResample = true;
   bool useTransparency = true;
-  uint32_t transparentColor = 0xFFFFFF;
-  int32_t transparentKind = esDeviceRGB;  // the colour space that the colour was given in
+  // Without one white is transparent, whatever the colour space.
+  struct ChosenColor {
+    uint32_t packed;
+    const IPDFColorSpace* space;  // that filled when it was chosen
+  };
+  std::optional<ChosenColor> transparentColor;
 
   // The image file that CreateImage began. The encoder goes before its stream.
   std::unique_ptr<DEDIRO::CStream> output;

@@ -4,8 +4,8 @@
 //   const ImageList::Key picture = ImageKey(images.KeyOfFile(path), settings ...);
 //   if (CPDFImage* same = images.FindSource(picture, size)) ...
 //
-// A handle stands for a picture placed at one size. Handles of the same picture share one image, unless their
-// sizes ask for different pixels.
+// A handle stands for a picture placed at one size, and can be put on a layer. Handles of the same picture
+// share one image, unless their sizes ask for different pixels.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "objects/image/image.h"
+#include "objects/image/placed_image.h"
 #include "security/md5.h"
 
 namespace Vidudi {
@@ -28,10 +28,15 @@ class ImageList {
   size_t size() const { return handles_.size(); }
   // Null for a handle that the list did not give out.
   CPDFImage* Find(int32_t handle) const {
-    return static_cast<size_t>(handle) < handles_.size() ? handles_[static_cast<size_t>(handle)] : nullptr;
+    return static_cast<size_t>(handle) < handles_.size() ? handles_[static_cast<size_t>(handle)].image
+                                                         : nullptr;
+  }
+  // Null also for an image of an imported file: contents name the image itself.
+  PlacedImage* FindPlaced(int32_t handle) const {
+    return Find(handle) ? handles_[static_cast<size_t>(handle)].placed.get() : nullptr;
   }
 
-  // The handle of a placing, or -1.
+  // The handle of a placing, or -1. One that is on a layer serves no other use.
   int32_t FindPlacing(const Key& placing) const;
   // An image of the source that serves at this size too, or null.
   CPDFImage* FindSource(const Key& source, const DEDIRO::PlacedSize& size) const;
@@ -43,10 +48,18 @@ class ImageList {
   // An image of an imported file gets the next handle; no picture is ever the same.
   CPDFImage& AddImported(std::unique_ptr<CPDFImage> image);
 
-  // What tells one file from another without opening it. A file that is gone since counts as it was.
+  // Tells a file from others, and from what it was before it was written anew. One that is gone since counts
+  // as it was.
   Key KeyOfFile(const std::string& path);
 
  private:
+  // A file as it was last seen.
+  struct KnownFile {
+    Key key;
+    Key status{};            // its size and times
+    bool isSettled = false;  // whoever changes the file after that changes its times as well
+  };
+
   struct Hash {
     size_t operator()(const Key& key) const {
       size_t value;
@@ -56,10 +69,14 @@ class ImageList {
   };
 
   std::vector<std::unique_ptr<CPDFImage>> images_;
-  std::vector<CPDFImage*> handles_;
+  struct Handle {
+    CPDFImage* image;
+    std::unique_ptr<PlacedImage> placed;
+  };
+  std::vector<Handle> handles_;
   std::unordered_map<Key, int32_t, Hash> placings_;
   std::unordered_multimap<Key, CPDFImage*, Hash> sources_;
-  std::unordered_map<std::string, Key> files_;
+  std::unordered_map<std::string, KnownFile> files_;
 };
 
 // A digest over values, each with its exact type: numbers, pointers and ranges of plain values.

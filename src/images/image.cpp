@@ -41,6 +41,31 @@ int32_t openPicture(CStream& stream, std::unique_ptr<IDecoder>& decoder) {
   return code < 0 ? code : OpenEmbeddedImage(stream, decoder);
 }
 
+// As a bitmap: 1 where every component lies in its range.
+template <size_t kComponents>
+TImageBuffer pixelsWithin(std::span<const int32_t> ranges, const TImageBuffer& image) {
+  uint8_t first[kComponents], length[kComponents];
+  for (size_t i = 0; i < kComponents; ++i) {
+    first[i] = static_cast<uint8_t>(ranges[2 * i]);
+    length[i] = static_cast<uint8_t>(ranges[2 * i + 1] - ranges[2 * i]);
+  }
+  TImageBuffer bits;
+  bits.Allocate(image.width, image.height, 1);
+  for (uint32_t y = 0; y < image.height; ++y) {
+    const std::span<uint8_t> to = bits.writableRow(y);
+    std::ranges::fill(to, uint8_t{0});
+    const uint8_t* pixel = image.row(y).data();
+    for (uint32_t x = 0; x < image.width; ++x, pixel += kComponents) {
+      bool isWithin = true;
+      for (size_t i = 0; i < kComponents; ++i) {
+        isWithin = isWithin && static_cast<uint8_t>(pixel[i] - first[i]) <= length[i];
+      }
+      if (isWithin) to[x / 8] |= static_cast<uint8_t>(0x80 >> x % 8);
+    }
+  }
+  return bits;
+}
+
 void checkKind(int32_t kind) {
   if (kind < esDeviceRGB || kind > esDeviceGray) throw CDrvException(kInvalidBaseColorSpace);
 }
@@ -155,8 +180,20 @@ void CImage::Compress() {
   } else {
     ConvertToKind(buffer, colorKind);
   }
-  CompressImage(buffer, encoded, colorKind, compression, settings_.compressionLevel, jpegQuality());
   if (buffer.isGray()) setGray();
+  if (hasTransparentColor && EffectiveFilter(buffer, compression) == cfJPEG) takeTransparentPixels();
+  CompressImage(buffer, encoded, colorKind, compression, settings_.compressionLevel, jpegQuality());
+}
+
+void CImage::takeTransparentPixels() {
+  const std::vector<int32_t> key = GetColorKey();
+  hasTransparentColor = false;
+  if (key.empty()) return;
+  TImageBuffer pixels = key.size() == 2   ? pixelsWithin<1>(key, buffer)
+                        : key.size() == 6 ? pixelsWithin<3>(key, buffer)
+                                          : pixelsWithin<4>(key, buffer);
+  const bool hasAny = std::ranges::any_of(pixels.data(), [](uint8_t byte) { return byte != 0; });
+  if (hasAny) transparentPixels = std::move(pixels);
 }
 
 void CImage::setGray() {

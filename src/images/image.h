@@ -87,6 +87,9 @@ class CImage {
   int32_t transparentIndex = -1;  // of the palette, where the file tells it
 
   TImageBuffer buffer;  // without pixels once they are compressed
+  // A bitmap with 1 for the pixels that had the transparent colour. Only for a compression that changes
+  // colours and so cannot keep it; the image has no transparent colour then.
+  TImageBuffer transparentPixels;
   CStream encoded{32768};
   int32_t compression;  // the one applied, once there is data
 
@@ -109,6 +112,7 @@ class CImage {
   void setFaxAspect(const IDecoder& decoder);
   void setMonoColors(const TEMFBitmap& record);
   void scaleDown();
+  void takeTransparentPixels();
 
   const ImageSettings settings_;
   PixelSize source_;

@@ -1,5 +1,6 @@
 // Colour spaces, spot colours, profiles, patterns and shadings.
 #include <filesystem>
+#include <fstream>
 
 #include "content/color/profiles.h"
 #include "drawn_page.h"
@@ -37,6 +38,7 @@ TEST_F(Colors, ShowInEverySpace) {
       {rbpdfCreateICCBasedColorSpace(pdf, profile("srgb").c_str()), kGreen, kGreen},
       {rbpdfCreateCIEColorSpace(pdf, esCalGray, kD50, nullptr, gamma, nullptr), 128, 0x808080},
       {lab, 0, kBlack},
+      {rbpdfCreateICCBasedColorSpace(pdf, profile("lab").c_str()), kLabRed, kRed},
       {rbpdfCreateIndexedColorSpace(pdf, esDeviceRGB, 0, table, sizeof table, 2), 1, kRed},
       {rbpdfCreateSeparationCS(pdf, "Sky", esDeviceRGB, -1, kBlue), 128, 0xFF8080},
       {rbpdfCreateSeparationCS(pdf, "Soot", esLab, lab, 0), 255, kBlack},
@@ -48,10 +50,36 @@ TEST_F(Colors, ShowInEverySpace) {
     Fill(each.color, x += 20, 0, 20, 20);
   }
   EXPECT_EQ(rbpdfGetColorSpace(pdf), esDeviceN);
-  EXPECT_EQ(rbpdfGetColorSpaceCount(pdf), std::ssize(cases));
+  EXPECT_EQ(rbpdfGetColorSpaceCount(pdf), std::ssize(cases) + 1);  // the alternate of the Lab profile
   Close();
   x = 10;
   for (const auto& each : cases) EXPECT_TRUE(Shows(each.seen, x += 20, 10)) << each.space;
+}
+
+TEST_F(Colors, ComeBackAsTheyWereGiven) {
+  constexpr const char* kFour[] = {"A", "B", "C", "D"};
+  const auto inks = [&](uint32_t count) {
+    std::string program = "{";
+    for (uint32_t i = 1; i < count; ++i) program += "pop ";
+    return rbpdfCreateDeviceNColorSpace(pdf, kFour, count, (program + "}").c_str(), esDeviceGray, -1);
+  };
+  const std::pair<int32_t, uint32_t> cases[] = {
+      {inks(1), 0x12000000},
+      {inks(2), 0x12340000},
+      {inks(3), 0x12345600},
+      {inks(4), 0x12345678},
+      {rbpdfCreateSeparationCS(pdf, "Sky", esDeviceRGB, -1, kBlue), 0x12},
+      {rbpdfCreateCIEColorSpace(pdf, esLab, kD50, nullptr, kLabRange, nullptr), 0x123456}};
+  for (const auto& [space, color] : cases) {
+    ASSERT_TRUE(rbpdfSetExtColorSpace(pdf, space)) << pdf.TakeErrors();
+    rbpdfSetFillColor(pdf, color);
+    EXPECT_EQ(rbpdfGetFillColor(pdf), color);
+  }
+  // A shading takes the same numbers.
+  rbpdfSetExtColorSpace(pdf, cases[2].first);
+  rbpdfApplyShading(pdf, rbpdfCreateAxialShading(pdf, 0, 0, 9, 0, 1, 0xFF000000, 0x0000FF00, true, true));
+  Close();
+  EXPECT_TRUE(contains(Objects(), "/C0[1 0 0]/C1[0 0 1]"));
 }
 
 TEST_F(Colors, RefuseSpacesThatCannotBe) {
@@ -156,6 +184,11 @@ TEST_F(Profiles, AreStoredOnce) {
   const std::string rgb = profile("srgb"), cmyk = profile("default_cmyk");
   const int32_t space = rbpdfCreateICCBasedColorSpace(pdf, rgb.c_str());
   EXPECT_EQ(rbpdfCreateICCBasedColorSpace(pdf, rgb.c_str()), space);
+  std::string swapped = ReadFile(rgb);  // red and green, under the same description
+  const size_t red = swapped.find("rXYZ"), green = swapped.find("gXYZ");
+  std::swap(swapped[red], swapped[green]);
+  std::ofstream(TestFile("swapped.icc"), std::ios::binary) << swapped;
+  EXPECT_NE(rbpdfCreateICCBasedColorSpace(pdf, TestFile("swapped.icc").c_str()), space);
   EXPECT_LT(rbpdfReplaceICCProfile(pdf, space, cmyk.c_str()), 0);
   EXPECT_TRUE(contains(pdf.TakeErrors(), "does not support the requied color space"));
   const std::string other = ReadFile(profile("a98"));
@@ -208,8 +241,12 @@ TEST_F(Patterns, WithoutColorTakeOneOfTheirSpace) {
   rbpdfApplyPattern(pdf, pattern, cmFill, 255);
   rbpdfRectangle(pdf, 0, 0, 200, 50, fmFill);
   Fill(255, 0, 100, 9, 9);
+  rbpdfApplyPattern(pdf, pattern, cmFill, 255);
+  const uint8_t full = 255;
+  rbpdfSetFillColorEx(pdf, &full, 1);
+  rbpdfRectangle(pdf, 0, 110, 9, 9, fmFill);
   const std::string plain = "/CS cs\n1 scn\n0 100 9 9 re\nf\n";
-  EXPECT_EQ(Operators(), plain + "/PT cs\n1 /PT scn\n0 0 200 50 re\nf\n" + plain);
+  EXPECT_EQ(Operators(), plain + "/PT cs\n1 /PT scn\n0 0 200 50 re\nf\n" + plain + "0 110 9 9 re\nf\n");
   Close();
   EXPECT_TRUE(Shows(kBlue, 45, 25));
   EXPECT_TRUE(Shows(kWhite, 55, 25));
@@ -221,7 +258,8 @@ TEST_F(Patterns, HatchTheSameInBothCoordinateModes) {
   EXPECT_EQ(rbpdfGetPageCoords(pdf), pcTopDown);
   EXPECT_EQ(rbpdfGetFontOrigin(pdf), orTopLeft);
   rbpdfApplyPattern(pdf, pattern, cmFill, 0);
-  rbpdfRectangle(pdf, 0, 0, 200, 200, fmFill);
+  rbpdfSetLineDashPattern(pdf, "2 9", 0);  // of the outline alone
+  rbpdfRectangle(pdf, 0, 0, 200, 200, fmFillStroke);
   EXPECT_LT(rbpdfCreateStdPattern(pdf, spCross, 5, 10, kRed, NO_COLOR), 0);
   EXPECT_LT(rbpdfBeginPattern(pdf, 3, ttConstSpacing, 10, 10), 0);
   EXPECT_LT(rbpdfBeginPattern(pdf, ptColored, 5, 10, 10), 0);
@@ -229,7 +267,7 @@ TEST_F(Patterns, HatchTheSameInBothCoordinateModes) {
   EXPECT_FALSE(rbpdfEndPattern(pdf));
   pdf.TakeErrors();
   Close();
-  for (const int step : {50, 60, 70}) EXPECT_TRUE(Shows(kRed, step + 40, step));
+  for (int step = 50; step < 80; step += 3) EXPECT_TRUE(Shows(kRed, step + 40, step));
   EXPECT_TRUE(Shows(kGreen, 70, 50));
 }
 

@@ -153,26 +153,26 @@ TEST(Images, APictureIsStoredOnce) {
   EXPECT_EQ(insert(pdf, file, 0), 0);
   EXPECT_TRUE(rbpdfPlaceImage(pdf, 1, 0, 0, 50, 50));
   rbpdfSetTransparentColor(pdf, 0x112233);
-  EXPECT_EQ(insert(pdf, file, 0), 0);
+  EXPECT_EQ(insert(pdf, file, 0), 2);
 
   std::filesystem::copy_file(other, file, std::filesystem::copy_options::overwrite_existing);
-  EXPECT_EQ(insert(pdf, file, 0), 2);  // a new picture under the old name
+  EXPECT_EQ(insert(pdf, file, 0), 3);  // a new picture under the old name
   std::filesystem::remove(file);
-  EXPECT_EQ(insert(pdf, file, 0), 2);
+  EXPECT_EQ(insert(pdf, file, 0), 3);
 
   const std::string bytes = ReadFile(other);
   const auto insertBytes = [&] {
     return rbpdfInsertImageFromBuffer(pdf, 0, 0, 0, 0, bytes.data(), bytes.size(), 1);
   };
-  EXPECT_EQ(insertBytes(), 3);
-  EXPECT_EQ(insertBytes(), 3);
-  rbpdfSetTransparentColor(pdf, 0x445566);
   EXPECT_EQ(insertBytes(), 4);
-  rbpdfSetFillColorSpace(pdf, 2);
+  EXPECT_EQ(insertBytes(), 4);
+  rbpdfSetTransparentColor(pdf, 0x445566);
   EXPECT_EQ(insertBytes(), 5);
+  rbpdfSetFillColorSpace(pdf, 2);
+  EXPECT_EQ(insertBytes(), 6);
   ASSERT_EQ(pdf.Finish(), "");
   const std::string objects = pdf.Dictionaries();
-  EXPECT_EQ(std::count(objects.begin(), objects.end(), '\n'), 5) << objects;
+  EXPECT_EQ(std::count(objects.begin(), objects.end(), '\n'), 6) << objects;
 }
 
 TEST(Images, StandWhereTheCallerWants) {

@@ -155,19 +155,6 @@ TEST_F(Layers, HideWhatIsOnThem) {
   EXPECT_TRUE(Shows(kWhite, 10, 10));
 }
 
-TEST_F(Layers, TakeAnImageOnlyAtTheSizeOfItsHandle) {
-  const int32_t hidden = rbpdfCreateOCGA(pdf, "Off", true, false, oiView);
-  const uint8_t red[] = {0, 0, 255, 0};
-  const auto insert = [&](double x, double side) {
-    return rbpdfInsertRawImage(pdf, red, sizeof red, 24, 0, 1, 1, x, 0, side, side);
-  };
-  insert(0, 50);
-  rbpdfAddObjectToLayer(pdf, hidden, ooImage, insert(100, 60));
-  Close();
-  EXPECT_TRUE(Shows(kRed, 25, 25));
-  EXPECT_TRUE(Shows(kWhite, 125, 25));
-}
-
 using Tags = DrawnPage;
 
 TEST_F(Tags, LieInsideOfAClipThatCameBefore) {

@@ -59,6 +59,9 @@ CPDFPattern& newPattern(Context& context, int32_t patternType, int32_t tilingTyp
   return pattern;
 }
 
+// Some readers draw a cell with the lines of the shape that it fills: it sets its own.
+void forgetOuterState(Context& context) { openWriter(context).ResetState(); }
+
 // Slanting lines reach beyond the tile, so that their ends do not show.
 void drawHatchLines(CContentWriter& writer, HatchLines lines, double lineWidth, double distance) {
   const double side = kHatchSteps * distance, low = -lineWidth, high = side + lineWidth;
@@ -82,6 +85,7 @@ int32_t beginPattern(Context& context, int32_t patternType, int32_t tilingType, 
   checkNumbers(width, height);
   CPDFPattern& pattern = newPattern(context, patternType, tilingType, width, height);
   if (const int32_t code = openCanvas(context, pattern); code < 0) return code;
+  forgetOuterState(context);
   if (patternType == ptUnColored) openWriter(context).InheritColors();
   return pattern.index;
 }
@@ -116,6 +120,7 @@ int32_t createStdPattern(Context& context, int32_t style, double lineWidth, doub
   const double side = kHatchSteps * distance;
   CPDFPattern& pattern = newPattern(context, ptColored, ttNoDistortion, side, side);
   const DrawingScope canvas(context, pattern);
+  forgetOuterState(context);
   CContentWriter& writer = openWriter(context);
   setFillColorSpace(context, colorKind);
   setStrokeColorSpace(context, colorKind);

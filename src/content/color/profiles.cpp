@@ -1,5 +1,6 @@
 #include "content/color/profiles.h"
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <utility>
@@ -132,7 +133,7 @@ int32_t addOutputIntent(Context& context, std::span<const uint8_t> bytes) {
   if (version >= pvPDFX1a_2001 && isTooNewForStandards(info)) return kICCVersionUnsupported;
   ResourceState& resources = *context.doc.resources;
   for (const auto& known : resources.outputIntents) {
-    if (known->condition.toAnsi() == info.description) return 0;
+    if (std::ranges::equal(known->profile.Contents(), bytes)) return 0;
   }
 
   auto intent = std::make_unique<CPDFOutputIntent>();

@@ -12,11 +12,11 @@
 
 namespace Vidudi {
 
-// A profile with the description and the number of components of an earlier one gives the same space.
+// The same profile gives the same space.
 int32_t createICCBasedColorSpace(Context& context, const char* path);
 int32_t replaceICCProfile(Context& context, int32_t colorSpace, const char* path);
 
-// 0 also when the document has an intent of that description already.
+// 0 also when the document has an intent with that profile already.
 int32_t addOutputIntent(Context& context, const char* path);
 int32_t addOutputIntent(Context& context, std::span<const uint8_t> profile);
 

@@ -5,9 +5,11 @@
 #include <optional>
 #include <utility>
 
+#include "content/color/describe.h"
 #include "document/state/resources.h"
 #include "objects/color/color_space_cie.h"
 #include "objects/color/color_space_special.h"
+#include "objects/color/sample_ranges.h"
 
 namespace Vidudi {
 namespace {
@@ -44,7 +46,7 @@ std::unique_ptr<CBaseCIEColorSpace> makeCIESpace(int32_t kind, const CIEValues& 
 std::optional<uint32_t> whiteOf(const IPDFColorSpace& space) {
   const int32_t kind = space.GetKind();
   if (kind == esPattern || kind == esIndexed) return std::nullopt;
-  if (kind == esLab) return kLabWhite;
+  if (holdsLab(space)) return kLabWhite;
   if (!space.IsAdditive()) return 0;
   if (space.GetNumComponents() == 1) return 0xFF;
   if (space.GetNumComponents() == 3) return 0xFFFFFF;
@@ -101,6 +103,16 @@ int32_t createIndexedColorSpace(Context& context, SpaceChoice base, std::span<co
   return addColorSpace(context, std::move(space));
 }
 
+uint32_t transparentColorIn(Context& context, const IPDFColorSpace& space) {
+  const std::optional<ImageData::ChosenColor>& chosen = context.doc.images.transparentColor;
+  if (!chosen) return whiteOf(space).value_or(PDF_WHITE);
+  const auto& [packed, from] = *chosen;
+  if (packed == NO_COLOR || from == &space) return packed;
+  if (from->IsDevice()) return DEDIRO::ConvertColor(from->GetKind(), space.GetKind(), packed);
+  const std::vector<float> components = UnpackColor(*from, packed);
+  return ConvColor(std::vector<double>(components.begin(), components.end()), from, space.GetKind());
+}
+
 int32_t setExtColorSpace(Context& context, int32_t handle) {
   Document& doc = context.doc;
   if (!doc.currPage) return kNoOpenPage;
@@ -108,10 +120,7 @@ int32_t setExtColorSpace(Context& context, int32_t handle) {
   if (!space) return kInvalidHandle;
   InitColorConverter(doc.gState.fillColor, *space);
   InitColorConverter(doc.gState.strokeColor, *space);
-  if (const auto white = whiteOf(*space)) {
-    doc.images.transparentColor = *white;
-    doc.images.transparentKind = space->GetKind();
-  }
+  if (whiteOf(*space)) doc.images.transparentColor.reset();
   return 0;
 }
 

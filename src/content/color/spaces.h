@@ -44,7 +44,10 @@ int32_t createCIEColorSpace(Context& context, int32_t kind, const CIEValues& val
 int32_t createIndexedColorSpace(Context& context, SpaceChoice base, std::span<const uint8_t> table,
                                 uint32_t colorCount);
 
-// For filling and stroking, with the initial colour of the space.
+// The colour of pictures that lets the page show, as a packed colour of this space.
+uint32_t transparentColorIn(Context& context, const IPDFColorSpace& space);
+
+// For filling and stroking, with the initial colour of the space. White is transparent again.
 int32_t setExtColorSpace(Context& context, int32_t handle);
 
 // Prepares the spaces in use, imported ones above all, for the conversion of colours. Each is checked once.

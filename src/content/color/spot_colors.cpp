@@ -8,6 +8,7 @@
 #include "content/color/describe.h"
 #include "document/state/resources.h"
 #include "objects/color/color_space_special.h"
+#include "objects/color/sample_ranges.h"
 
 namespace Vidudi {
 namespace {
@@ -71,7 +72,7 @@ int32_t createSeparationCS(Context& context, std::string_view colorant, NameEnco
 
   auto tints = std::make_unique<CSampledFunction>();
   const auto components = static_cast<uint32_t>(base->GetNumComponents());
-  if (const int32_t code = tints->InitTintTransform(color, components, alternate.kind == esLab); code < 0) {
+  if (const int32_t code = tints->InitTintTransform(color, components, holdsLab(*base)); code < 0) {
     return code;
   }
   auto space = std::make_unique<CSeparationColorSpace>();
@@ -90,7 +91,7 @@ int32_t createDeviceNColorSpace(Context& context, ColorantNames colorants, std::
   auto tints = std::make_unique<CPostScriptFunction>();
   if (tints->program.Write(program) < 0) return tints->program.GetError();
   const int32_t code =
-      tints->InitDomainAndRange(colorants.names.size(), base->GetNumComponents(), alternate.kind == esLab);
+      tints->InitDomainAndRange(colorants.names.size(), base->GetNumComponents(), holdsLab(*base));
   if (code < 0) return code;
   auto space = std::make_unique<CDeviceNColorSpace>();
   for (const char* name : colorants.names) space->colorants.push_back(colorantName(name, colorants.encoding));

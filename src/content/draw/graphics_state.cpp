@@ -44,52 +44,17 @@ void clearDash(TGraphicState& state) {
   state.dashPhase = 0;
 }
 
-uint8_t byteOf(uint32_t color, int byte) { return static_cast<uint8_t>(color >> (8 * byte)); }
-
 int32_t setColor(TColorValue& value, TPatternColor& pattern, uint32_t color) {
-  auto& c = value.components;
-  const uint8_t single = static_cast<uint8_t>(std::min<uint32_t>(color, 255));
-  const auto asRGB = [&] {
-    for (int i = 0; i < 3; ++i) c[i] = byteOf(color, i);
-  };
-  const auto fromTop = [&](uint32_t count) {
-    for (uint32_t i = 0; i < count; ++i) c[i] = byteOf(color, static_cast<int>(3 - i));
-  };
   if (value.count > 4) return kWrongComponents;
   pattern = {};
-  switch (value.kind) {
-    case esDeviceRGB:
-    case esCalRGB:
-    case esLab:
-      asRGB();
-      break;
-    case esDeviceCMYK:
-      fromTop(4);
-      break;
-    case esDeviceGray:
-    case esCalGray:
-    case esIndexed:
-    case esSeparation:
-      c[0] = single;
-      break;
-    case esICCBased:
-      if (value.count == 3) asRGB();
-      if (value.count == 4) fromTop(4);
-      if (value.count == 1) c[0] = single;
-      break;
-    case esDeviceN:
-    case esNChannel:
-      fromTop(value.count);
-      break;
-    default:
-      break;
-  }
+  setPackedColor(value, color);
   return 0;
 }
 
-int32_t setComponents(TColorValue& value, const uint8_t* components, uint32_t count) {
+int32_t setComponents(TColorValue& value, TPatternColor& pattern, const uint8_t* components, uint32_t count) {
   if (!components) return kNullPointer;
   if (count != value.count) return kWrongComponents;
+  pattern = {};
   std::copy_n(components, count, value.components.begin());
   return 0;
 }
@@ -101,12 +66,6 @@ void setDeviceSpace(TColorValue& value, int32_t space) {
 }
 
 }  // namespace
-
-uint32_t packColor(const TColorValue& value) {
-  const auto& c = value.components;
-  if (value.count == 1) return c[0];
-  return value.count == 4 ? PackCMYK(c[0], c[1], c[2], c[3]) : PackRGB(c[0], c[1], c[2]);
-}
 
 void restoreState(Document& doc, TGraphicState saved) {
   if (!(doc.gState.flags & gfRestorePageCoords)) saved.pageCoords = doc.gState.pageCoords;
@@ -159,9 +118,6 @@ int32_t setColorSpace(Context& context, int32_t space) {
 
 int32_t setFillColorSpace(Context& context, int32_t space) {
   setDeviceSpace(context.doc.gState.fillColor, space);
-  if (space < esDeviceRGB || space > esDeviceGray) return 0;
-  context.doc.images.transparentColor = RGBToColorSpace(PDF_WHITE, space);
-  context.doc.images.transparentKind = space;
   return 0;
 }
 
@@ -184,11 +140,11 @@ int32_t setStrokeColor(Context& context, uint32_t color) {
 }
 
 int32_t setFillColorEx(Context& context, const uint8_t* components, uint32_t count) {
-  return setComponents(context.doc.gState.fillColor, components, count);
+  return setComponents(context.doc.gState.fillColor, context.doc.gState.fillPattern, components, count);
 }
 
 int32_t setStrokeColorEx(Context& context, const uint8_t* components, uint32_t count) {
-  return setComponents(context.doc.gState.strokeColor, components, count);
+  return setComponents(context.doc.gState.strokeColor, context.doc.gState.strokePattern, components, count);
 }
 
 }  // namespace Vidudi

@@ -19,8 +19,6 @@ int32_t setStrokeColor(Context& context, uint32_t color);
 int32_t setFillColorEx(Context& context, const uint8_t* components, uint32_t count);
 int32_t setStrokeColorEx(Context& context, const uint8_t* components, uint32_t count);
 
-// The components as one number, as callers give and get them.
-uint32_t packColor(const TColorValue& value);
 // Makes a saved state the present one. The origin of text stays, and as a rule the coordinate mode.
 void restoreState(Document& doc, TGraphicState saved);
 

@@ -1,5 +1,7 @@
 #include "content/draw/paths.h"
 
+#include <utility>
+
 #include "content/canvas.h"
 #include "content/numbers.h"
 
@@ -8,6 +10,40 @@ namespace {
 
 // A little more than a turn, so that the outline overlaps its start.
 constexpr double kFullTurn = 360.5;
+
+bool isMirrored(const Context& context) {
+  const DEDIRO::Matrix& m = context.doc.contentWriter->GetPageMatrix();
+  return m.a * m.d - m.b * m.c < 0;
+}
+
+// The direction in which a shape of straight coordinates has to run to run as asked on the page.
+bool runsClockwise(const Context& context) {
+  return (context.doc.gState.drawDirection == ddClockwise) != isMirrored(context);
+}
+
+// Arcs follow the draw direction in both coordinate modes. Where the caller has mirrored his coordinates, or
+// gives one negative side, this turns the direction round, so that the outline runs as asked on the page.
+class ArcDirection {
+ public:
+  explicit ArcDirection(Context& context, double width = 1, double height = 1)
+      : direction_(context.doc.gState.drawDirection), asked_(direction_) {
+    const bool isTopDown = context.doc.gState.pageCoords == pcTopDown;
+    isTurned_ = (isMirrored(context) != isTopDown) != (width * height < 0);
+    if (isTurned_) direction_ = asked_ == ddClockwise ? ddCounterClockwise : ddClockwise;
+  }
+  ArcDirection(const ArcDirection&) = delete;
+  ~ArcDirection() { direction_ = asked_; }
+
+  // The same part of an ellipse, from its other end.
+  void Arrange(double& startAngle, double& endAngle) const {
+    if (isTurned_) std::swap(startAngle, endAngle);
+  }
+
+ private:
+  int32_t& direction_;
+  const int32_t asked_;
+  bool isTurned_;
+};
 
 }  // namespace
 
@@ -84,10 +120,14 @@ int32_t triangle(Context& context, double x1, double y1, double x2, double y2, d
                  int32_t fillMode) {
   CContentWriter& page = openWriter(context);
   checkNumbers(x1, y1, x2, y2, x3, y3);
-  const bool clockwise = context.doc.gState.drawDirection == ddClockwise;
+  const bool isGivenClockwise = (x2 - x1) * (y3 - y1) < (x3 - x1) * (y2 - y1);
+  if (isGivenClockwise != runsClockwise(context)) {
+    std::swap(x2, x3);
+    std::swap(y2, y3);
+  }
   page.SetCurrentPoint(x1, y1);
-  page.LineTo(clockwise ? x3 : x2, clockwise ? y3 : y2);
-  page.LineTo(clockwise ? x2 : x3, clockwise ? y2 : y3);
+  page.LineTo(x2, y2);
+  page.LineTo(x3, y3);
   page.FillPath(fillMode);
   return 0;
 }
@@ -101,7 +141,7 @@ int32_t roundRect(Context& context, double x, double y, double width, double hei
   // on the lines of the sides.
   const double k = 0.45 * radius;
   const double right = x + width, top = y + height;
-  if (context.doc.gState.drawDirection == ddClockwise) {
+  if (runsClockwise(context)) {
     page.SetCurrentPoint(right - radius, top);
     page.CurveTo(right - k, top, right, top - k, right, top - radius);
     page.LineTo(right, y + radius);
@@ -129,6 +169,7 @@ int32_t roundRectEx(Context& context, double x, double y, double width, double h
   CContentWriter& page = openWriter(context);
   checkNumbers(x, y, width, height, radiusX, radiusY);
   if (!(radiusX > 0) || !(radiusY > 0) || 2 * radiusX > width || 2 * radiusY > height) return kInvalidValue;
+  const ArcDirection direction(context);
   const bool clockwise = context.doc.gState.drawDirection == ddClockwise;
   const bool topDown = context.doc.gState.pageCoords == pcTopDown;
   const double left = x + radiusX, right = x + width - radiusX;
@@ -156,6 +197,7 @@ int32_t roundRectEx(Context& context, double x, double y, double width, double h
 int32_t ellipse(Context& context, double x, double y, double width, double height, int32_t fillMode) {
   CContentWriter& page = openWriter(context);
   checkNumbers(x, y, width, height);
+  const ArcDirection direction(context, width, height);
   page.BeginArc();
   page.EllipseArc(x + width / 2, y + height / 2, width, height, 0, kFullTurn);
   page.FillPath(fillMode);
@@ -166,6 +208,7 @@ int32_t drawCircle(Context& context, double x, double y, double radius, int32_t 
   CContentWriter& page = openWriter(context);
   checkNumbers(x, y, radius);
   if (!(radius > 0)) return kBadRadius;
+  const ArcDirection direction(context);
   page.BeginArc();
   page.CircleArc(x, y, radius, 0, kFullTurn);
   page.FillPath(fillMode);
@@ -197,6 +240,8 @@ int32_t drawPie(Context& context, double x, double y, double width, double heigh
   checkNumbers(x, y, width, height);
   checkAngles(startAngle, endAngle);
   if (!(width > 0) || !(height > 0)) return kInvalidValue;
+  const ArcDirection direction(context);
+  direction.Arrange(startAngle, endAngle);
   page.SetCurrentPoint(x, y);
   page.EllipseArc(x, y, width, height, startAngle, endAngle);
   page.FillPath(fillMode);
@@ -208,6 +253,8 @@ int32_t drawChord(Context& context, double x, double y, double width, double hei
   CContentWriter& page = openWriter(context);
   checkNumbers(x, y, width, height);
   checkAngles(startAngle, endAngle);
+  const ArcDirection direction(context, width, height);
+  direction.Arrange(startAngle, endAngle);
   page.BeginArc();
   page.EllipseArc(x, y, width, height, startAngle, endAngle);
   page.FillPath(fillMode);

@@ -6,6 +6,14 @@
 #include "document/cpdf.h"
 
 namespace Vidudi {
+namespace {
+
+// A caller who selects a device space finds its white transparent in pictures.
+void makeWhiteTransparent(Context& context, int32_t space) {
+  if (space >= esDeviceRGB && space <= esDeviceGray) context.doc.images.transparentColor.reset();
+}
+
+}  // namespace
 
 int32_t CPDF::SaveGraphicState() { return Guarded("SaveGraphicState", saveGraphicState); }
 
@@ -60,9 +68,17 @@ int32_t CPDF::GetDrawDirection() {
   return Answer("GetDrawDirection", [](Context& context) { return context.doc.gState.drawDirection; });
 }
 
-int32_t CPDF::SetColorSpace(int32_t space) { return Guarded("SetColorSpace", setColorSpace, space); }
+int32_t CPDF::SetColorSpace(int32_t space) {
+  return Guarded("SetColorSpace", [&](Context& context) {
+    makeWhiteTransparent(context, space);
+    return setColorSpace(context, space);
+  });
+}
 int32_t CPDF::SetFillColorSpace(int32_t space) {
-  return Guarded("SetFillColorSpace", setFillColorSpace, space);
+  return Guarded("SetFillColorSpace", [&](Context& context) {
+    makeWhiteTransparent(context, space);
+    return setFillColorSpace(context, space);
+  });
 }
 int32_t CPDF::SetStrokeColorSpace(int32_t space) {
   return Guarded("SetStrokeColorSpace", setStrokeColorSpace, space);

@@ -3,9 +3,10 @@
 #include <functional>
 
 #include "content/canvas.h"
+#include "content/color/spaces.h"
 #include "content/numbers.h"
 #include "document/cpdf.h"
-#include "document/state/layers.h"
+#include "document/state/resources.h"
 #include "images/formats/image_raw.h"
 
 namespace Vidudi {
@@ -18,7 +19,6 @@ struct ImageInsertion {
   double x, y;
   double width, height;
   ImageList::Key picture;  // what it is made from
-  uint32_t colorKey;       // 0, or the transparent colour when another one makes another image
   std::function<void(CPDFImage&, const PlacedSize&, const ImageTarget&)> load;
 };
 
@@ -29,13 +29,18 @@ void setPixelSize(double& width, double& height) {
 }
 
 // A negative length mirrors the image in its place.
-void place(CContentWriter& page, CPDFImage& image, Point at, double width, double height, bool isTopDown) {
+void place(Context& context, int32_t handle, Point at, double width, double height) {
+  const ImageList& images = context.doc.images.list;
   if (width < -1) at.x -= width;
   if (height < -1) at.y -= height;
+  const bool isTopDown = context.doc.gState.pageCoords == pcTopDown;
   const Matrix matrix =
       isTopDown ? Matrix{width, 0, 0, -height, at.x, at.y + height} : Matrix{width, 0, 0, height, at.x, at.y};
+  CPDFImage& image = *images.Find(handle);
+  PlacedImage* placed = images.FindPlaced(handle);
+  CBaseResource& drawn = placed ? static_cast<CBaseResource&>(*placed) : image;
   using Kind = CContentWriter::ImageKind;
-  page.PlaceImage(matrix, image, image.IsStencil() ? Kind::Stencil : Kind::Picture);
+  openWriter(context).PlaceImage(matrix, drawn, image.IsStencil() ? Kind::Stencil : Kind::Picture);
 }
 
 std::span<const uint8_t> bytesOf(const void* buffer, size_t size) {
@@ -57,17 +62,15 @@ int32_t insertImage(Context& context, const ImageInsertion& insertion) {
 
   const bool ownColors = state.flags & gfUseImageColorSpace, noProfiles = state.flags & gfIgnoreICCProfiles;
   const ImageSettings settings = imageSettingsOf(context, ownColors ? int32_t{esDeviceRGB} : fill.kind);
-  const ImageList::Key target = ImageKey(insertion.picture, fill.kind, fill.space, ownColors, noProfiles);
-  const ImageList::Key placing =
-      ImageKey(target, size.height, size.width, settings.useTransparency, insertion.colorKey);
+  // All that the pixels depend on but for the size.
+  const ImageList::Key source =
+      ImageKey(insertion.picture, fill.kind, fill.space, ownColors, noProfiles, settings.compression,
+               settings.compressionLevel, settings.defBitsPerPixel, settings.jpegQuality,
+               settings.allowResample, settings.useTransparency, settings.transparentColor);
+  const ImageList::Key placing = ImageKey(source, size.width, size.height, size.resolution);
   int32_t handle = images.FindPlacing(placing);
   if (handle < 0) {
-    const ImageList::Key source = ImageKey(
-        target, settings.compression, settings.compressionLevel, settings.defBitsPerPixel,
-        settings.jpegQuality, settings.allowResample, settings.useTransparency, settings.transparentColor);
-    // A layer takes the image with all its handles.
-    const bool mayShare = context.doc.layers->Count() == 0;
-    if (CPDFImage* same = mayShare ? images.FindSource(source, size) : nullptr) {
+    if (CPDFImage* same = images.FindSource(source, size)) {
       handle = images.AddPlacing(placing, *same);
     } else {
       auto image =
@@ -80,14 +83,13 @@ int32_t insertImage(Context& context, const ImageInsertion& insertion) {
   }
   CPDFImage& image = *images.Find(handle);
   image.SetOutputSize(size.width, size.height);
-  place(openWriter(context), image, {insertion.x, insertion.y}, image.GetOutputWidth(),
-        image.GetOutputHeight(), state.pageCoords == pcTopDown);
+  place(context, handle, {insertion.x, insertion.y}, image.GetOutputWidth(), image.GetOutputHeight());
   return handle;
 }
 
 }  // namespace
 
-ImageSettings imageSettingsOf(const Context& context, int32_t colorKind) {
+ImageSettings imageSettingsOf(Context& context, int32_t colorKind) {
   const Settings& settings = context.settings;
   const ImageData& images = context.doc.images;
   return {.compression = settings.images.compression,
@@ -96,9 +98,7 @@ ImageSettings imageSettingsOf(const Context& context, int32_t colorKind) {
           .jpegQuality = settings.images.jpegQuality,
           .allowResample = images.allowResample,
           .useTransparency = images.useTransparency,
-          .transparentColor = images.transparentColor == NO_COLOR
-                                  ? NO_COLOR
-                                  : ConvertColor(images.transparentKind, colorKind, images.transparentColor)};
+          .transparentColor = transparentColorIn(context, context.doc.resources->DeviceSpace(colorKind))};
 }
 
 int32_t insertImageEx(Context& context, double x, double y, double width, double height, const char* path,
@@ -111,7 +111,7 @@ int32_t insertImageEx(Context& context, double x, double y, double width, double
     image.LoadFromStream(file, index, size, target);
   };
   const ImageList::Key file = context.doc.images.list.KeyOfFile(path);
-  return insertImage(context, {x, y, width, height, ImageKey(file, index), 0, load});
+  return insertImage(context, {x, y, width, height, ImageKey(file, index), load});
 }
 
 int32_t insertImageFromBuffer(Context& context, double x, double y, double width, double height,
@@ -124,13 +124,12 @@ int32_t insertImageFromBuffer(Context& context, double x, double y, double width
     stream.SetBuffer(bytes.data(), std::ssize(bytes));
     image.LoadFromStream(stream, index, placed, target);
   };
-  return insertImage(
-      context, {x, y, width, height, ImageKey(index, bytes), context.doc.images.transparentColor, load});
+  return insertImage(context, {x, y, width, height, ImageKey(index, bytes), load});
 }
 
 int32_t placeImage(Context& context, int32_t handle, double x, double y, double width, double height) {
-  CContentWriter& page = openWriter(context);
-  CPDFImage* image = context.doc.images.list.Find(handle);
+  openWriter(context);
+  const CPDFImage* image = context.doc.images.list.Find(handle);
   if (!image) return kInvalidHandle;
   checkNumbers(x, y, width, height);
   setPixelSize(width, height);
@@ -142,7 +141,7 @@ int32_t placeImage(Context& context, int32_t handle, double x, double y, double 
   } else if (height == 0 && width > 0) {
     height = width / pixelWidth * pixelHeight;
   }
-  place(page, *image, {x, y}, width, height, context.doc.gState.pageCoords == pcTopDown);
+  place(context, handle, {x, y}, width, height);
   return 0;
 }
 
@@ -190,7 +189,7 @@ int32_t CPDF::InsertRawImage(const void* buffer, size_t size, uint8_t bitsPerPix
     };
     const ImageList::Key picture =
         ImageKey(bitsPerPixel, colorCount, imageWidth, imageHeight, raw.bytes.first(raw.size()));
-    return insertImage(context, {x, y, width, height, picture, context.doc.images.transparentColor, load});
+    return insertImage(context, {x, y, width, height, picture, load});
   });
 }
 

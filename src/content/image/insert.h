@@ -13,6 +13,6 @@ int32_t insertImageFromBuffer(Context& context, double x, double y, double width
 int32_t placeImage(Context& context, int32_t handle, double x, double y, double width, double height);
 
 // What the document wants of a new image in this kind of colours.
-DEDIRO::ImageSettings imageSettingsOf(const Context& context, int32_t colorKind);
+DEDIRO::ImageSettings imageSettingsOf(Context& context, int32_t colorKind);
 
 }  // namespace Vidudi

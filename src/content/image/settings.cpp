@@ -1,6 +1,7 @@
 // What holds for the images inserted from now on, and the swap file.
 #include <algorithm>
 
+#include "content/color/spaces.h"
 #include "document/cpdf.h"
 #include "document/life.h"
 
@@ -78,12 +79,13 @@ int32_t CPDF::GetUseTransparency() {
 
 int32_t CPDF::SetTransparentColor(uint32_t color) {
   return Guarded("SetTransparentColor", [&](Context& context) {
-    context.doc.images.transparentColor = color;
-    context.doc.images.transparentKind = context.doc.gState.fillColor.kind;
+    context.doc.images.transparentColor = {color, &colorSpaceOf(context, context.doc.gState.fillColor)};
   });
 }
 uint32_t CPDF::GetTransparentColor() {
-  return Answer("GetTransparentColor", [](Context& context) { return context.doc.images.transparentColor; });
+  return Answer("GetTransparentColor", [](Context& context) {
+    return transparentColorIn(context, colorSpaceOf(context, context.doc.gState.fillColor));
+  });
 }
 
 int32_t CPDF::SetGStateFlags(uint32_t flags, bool reset) {

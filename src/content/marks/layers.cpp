@@ -79,6 +79,7 @@ int32_t addObjectToLayer(Context& context, int32_t handle, int32_t objectType, i
     case ooField:
       return putOnLayer(doc.forms->FindField(object), *layer);
     case ooImage:
+      if (PlacedImage* placed = doc.images.list.FindPlaced(object)) return putOnLayer(placed, *layer);
       return putOnLayer(doc.images.list.Find(object), *layer);
     case ooTemplate:
       return putOnLayer(byHandle(doc.templates, object), *layer);

@@ -96,11 +96,12 @@ void CContentWriter::Rectangle(double x, double y, double width, double height) 
     closedRect_ = true;
     return;
   }
-  const bool clockwise = state_.drawDirection == ddClockwise;
+  const bool isMirrored = (matrix_.a * matrix_.d - matrix_.b * matrix_.c) * width * height < 0;
+  const bool goesUpFirst = (state_.drawDirection == ddClockwise) != isMirrored;
   writePoint(x, y, "m\n");
-  writePoint(clockwise ? x + width : x, clockwise ? y : y + height, "l\n");
+  writePoint(goesUpFirst ? x : x + width, goesUpFirst ? y + height : y, "l\n");
   writePoint(x + width, y + height, "l\n");
-  writePoint(clockwise ? x : x + width, clockwise ? y + height : y, "l\n");
+  writePoint(goesUpFirst ? x + width : x, goesUpFirst ? y : y + height, "l\n");
   closedRect_ = false;
 }
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "interpreter/parser/content_parser.h"
+#include "objects/image/placed_image.h"
 #include "pdffonts/imported/type3_font.h"
 
 namespace Vidudi {
@@ -29,6 +30,7 @@ int32_t CContentParser::drawObject() {
   CBaseResource* object =
       findResource({ResourceKind::Image, ResourceKind::Template, ResourceKind::PostScript}, name);
   if (!object) return kResourceNotFound;
+  if (auto* placed = dynamic_cast<PlacedImage*>(object)) object = &placed->image;
   if (auto* image = dynamic_cast<CPDFImage*>(object))
     return adaptor_.InsertImage(*image, ImageOrigin::Resource);
   return object->GetResType() == ResourceKind::Template ? drawForm(dynamic_cast<CPDFPage&>(*object)) : 0;

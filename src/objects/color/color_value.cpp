@@ -1,6 +1,7 @@
 #include "objects/color/color_value.h"
 
 #include "objects/color/color_space.h"
+#include "objects/color/sample_ranges.h"
 
 namespace Vidudi {
 namespace {
@@ -15,6 +16,24 @@ void writeComponents(const TColorValue& color, uint32_t count, const char* name,
   for (uint32_t i = 0; i < count; ++i) out.Printf("%f ", color.components[i] / 255.0);
   out.Write(name);
 }
+
+// The components are plain L*, a* and b* then, as signed bytes.
+bool isLab(const TColorValue& color) {
+  return color.kind == esLab || (color.kind == esICCBased && color.space && holdsLab(*color.space));
+}
+
+void writeLab(const TColorValue& color, const char* name, DEDIRO::CStream& out) {
+  const auto& c = color.components;
+  out.Printf("%d %d %d %s", static_cast<int8_t>(c[0]), static_cast<int8_t>(c[1]), static_cast<int8_t>(c[2]),
+             name);
+}
+
+// Of a component in the packed colour, in bits.
+uint32_t shiftOf(const TColorValue& color, uint32_t component) {
+  const bool startsHigh = color.count == 4 || color.kind == esDeviceN || color.kind == esNChannel;
+  return 8 * (startsHigh ? 3 - component : component);
+}
+uint32_t packedComponents(const TColorValue& color) { return std::min(color.count, 4u); }
 
 void writeColor(const TColorValue& color, const Operators& names, DEDIRO::CStream& out, bool noGrayShortcut) {
   using namespace DEDIRO;
@@ -34,10 +53,10 @@ void writeColor(const TColorValue& color, const Operators& names, DEDIRO::CStrea
     case esCalRGB:
       return writeComponents(color, 3, names.plain, out);
     case esLab:
-      out.Printf("%d %d %d %s", static_cast<int8_t>(c[0]), static_cast<int8_t>(c[1]),
-                 static_cast<int8_t>(c[2]), names.plain);
-      return;
+      return writeLab(color, names.plain, out);
     case esICCBased:
+      if (isLab(color)) return writeLab(color, names.special, out);
+      return writeComponents(color, color.count, names.special, out);
     case esDeviceN:
     case esNChannel:
       return writeComponents(color, color.count, names.special, out);
@@ -63,15 +82,33 @@ void InitColorConverter(TColorValue& color, IPDFColorSpace& space) {
   std::fill_n(color.components.begin(), color.count, isInk ? 255 : 0);
 }
 
-std::vector<float> UnpackColor(const IPDFColorSpace& space, uint32_t color) {
-  const auto byte = [color](size_t index) { return static_cast<uint8_t>(color >> (8 * index)); };
-  const auto signedByte = [&](size_t index) { return static_cast<float>(static_cast<int8_t>(byte(index))); };
-  if (space.GetKind() == DEDIRO::esLab) return {signedByte(0), signedByte(1), signedByte(2)};
-  if (space.GetKind() == DEDIRO::esIndexed) return {static_cast<float>(byte(0))};
-  std::vector<float> values(space.GetNumComponents());
-  const bool startsLow = values.size() == 1 || values.size() == 3;
-  for (size_t i = 0; i < std::min<size_t>(values.size(), 4); ++i) {
-    values[i] = static_cast<float>(byte(startsLow ? i : 3 - i)) / 255;
+uint32_t packColor(const TColorValue& color) {
+  uint32_t packed = 0;
+  for (uint32_t i = 0; i < packedComponents(color); ++i) {
+    packed |= static_cast<uint32_t>(color.components[i]) << shiftOf(color, i);
+  }
+  return packed;
+}
+
+void setPackedColor(TColorValue& color, uint32_t packed) {
+  const bool isNumber = color.count == 1 && shiftOf(color, 0) == 0;
+  if (isNumber) packed = std::min(packed, 255u);
+  for (uint32_t i = 0; i < packedComponents(color); ++i) {
+    color.components[i] = static_cast<uint8_t>(packed >> shiftOf(color, i));
+  }
+}
+
+std::vector<float> UnpackColor(const IPDFColorSpace& space, uint32_t packed) {
+  TColorValue color;
+  color.kind = space.GetKind();
+  color.count = static_cast<uint32_t>(space.GetNumComponents());
+  setPackedColor(color, packed);
+  std::vector<float> values;
+  for (uint32_t i = 0; i < color.count; ++i) {
+    const uint8_t byte = color.components[i];
+    values.push_back(holdsLab(space)                   ? static_cast<float>(static_cast<int8_t>(byte))
+                     : color.kind == DEDIRO::esIndexed ? static_cast<float>(byte)
+                                                       : static_cast<float>(byte) / 255);
   }
   return values;
 }

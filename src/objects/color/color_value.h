@@ -29,8 +29,12 @@ struct TColorValue {
 // The initial colour of the space: no light, or full ink.
 void InitColorConverter(TColorValue& color, IPDFColorSpace& space);
 
-// The operands that a packed colour stands for in a space: 0..1, but plain L*, a* and b*, or an index.
-std::vector<float> UnpackColor(const IPDFColorSpace& space, uint32_t color);
+// A colour as one number, as callers give and get it. CMYK, and the inks of DeviceN, begin in the highest
+// byte, all others in the lowest. Only the first four components have room in it.
+uint32_t packColor(const TColorValue& color);
+void setPackedColor(TColorValue& color, uint32_t packed);
+// The operands that it stands for in a space: 0..1, but plain L*, a* and b*, or an index.
+std::vector<float> UnpackColor(const IPDFColorSpace& space, uint32_t packed);
 
 // Black and white in DeviceRGB become the short gray operators, unless told otherwise.
 void WriteFillColor(const TColorValue& color, DEDIRO::CStream& out, bool noGrayShortcut);

@@ -14,6 +14,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "foundation/filters/filters.h"
@@ -101,6 +102,7 @@ class CPDFImage : public DEDIRO::CBaseResource, public DEDIRO::CImage {
   void chooseColors(DEDIRO::IDecoder& decoder, const ImageTarget& target);
   bool takeProfile(DEDIRO::CStream& profile, bool isLab, ImageColorSpaces& spaces);
   void encode();
+  void makeMask();
   void EncodeForColorSpace();
   void putAway();
 
@@ -128,6 +130,7 @@ class CPDFImage : public DEDIRO::CBaseResource, public DEDIRO::CImage {
   bool isCopiedJPEG_ = false;
   bool invertedInks_ = false;  // a copied JPEG whose values are the complements
   bool isMask_ = false;
+  std::unique_ptr<CPDFImage> ownMask_;  // of the transparent pixels
 
   DEDIRO::TImageBuffer decoded_;
   DEDIRO::Bytes partlyDecoded_;        // data in front of a filter that nobody asked to undo

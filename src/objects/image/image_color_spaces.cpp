@@ -1,5 +1,7 @@
 #include "objects/image/image_color_spaces.h"
 
+#include <algorithm>
+
 #include "objects/color/icc_header.h"
 
 namespace Vidudi {
@@ -27,17 +29,20 @@ int32_t ImageColorSpaces::CreateICCColorSpaceObj(CStream& profile) {
   const uint8_t majorVersion = info.header[8];
   if (pdfVersion_ >= kFirstStandard && majorVersion > 2) return kICCVersionUnsupported;
 
-  for (size_t i = 0; i < list_.size(); ++i) {
-    auto* known = dynamic_cast<CICCBasedColorSpace*>(list_[i].get());
-    if (!known || known->components != info.components) continue;
-    TICCProfileInfo other;
-    if (CheckICCProfile(other, known->profile) < 0 || other.description != info.description) continue;
-    return static_cast<int32_t>(i);
-  }
+  const auto bytes = profile.Contents();
+  const auto isSame = [&](const std::unique_ptr<IPDFColorSpace>& space) {
+    const auto* known = dynamic_cast<const CICCBasedColorSpace*>(space.get());
+    return known && known->components == info.components &&
+           std::ranges::equal(known->profile.Contents(), bytes);
+  };
+  const auto same = std::ranges::find_if(list_, isSame);
+  if (same != list_.end()) return static_cast<int32_t>(same - list_.begin());
   auto space = std::make_unique<CICCBasedColorSpace>();
   space->components = info.components;
-  if (info.colorKind == esLab) space->SetBase(&FindLabColorSpace(kD50, kBytes));
-  const auto bytes = profile.Contents();
+  if (info.colorKind == esLab) {
+    space->SetBase(&FindLabColorSpace(kD50, kBytes));
+    space->range = {0, 100, kBytes[0], kBytes[1], kBytes[2], kBytes[3]};
+  }
   if (space->profile.Write(bytes.data(), std::ssize(bytes)) < 0) return space->profile.GetError();
   return add(std::move(space));
 }

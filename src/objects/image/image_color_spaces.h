@@ -1,5 +1,5 @@
-// The colour spaces that image files bring along, as members of the document's list. Profiles of one name and
-// number of components count as the same.
+// The colour spaces that image files bring along, as members of the document's list. A profile
+// that comes again gives the same space.
 #pragma once
 
 #include <cstdint>

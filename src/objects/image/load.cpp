@@ -1,6 +1,7 @@
 // From a picture to the data of an image XObject: which colour space it gets, and what that asks of its
 // pixels.
 #include <algorithm>
+#include <utility>
 
 #include "images/formats/image_dib.h"
 #include "images/formats/jpeg/jpeg.h"
@@ -215,7 +216,17 @@ void CPDFImage::EncodeForColorSpace() {
   CompressImage(buffer, encoded, device, compression, settings().compressionLevel, jpegQuality());
 }
 
+void CPDFImage::makeMask() {
+  if (!transparentPixels.hasPixels()) return;
+  ownMask_ = std::make_unique<CPDFImage>(ImageSettings{.compression = cfFlate, .useTransparency = false});
+  ownMask_->buffer = std::exchange(transparentPixels, {});
+  ownMask_->colorKind = esDeviceGray;
+  ownMask_->Compress();
+  ownMask_->SetMaskOf(*this);
+}
+
 void CPDFImage::putAway() {
+  makeMask();
   throwIfFailed(swapped_.SwapOut(encoded));
   if (store_) stored_ = store_->Keep(encoded);
   encoded.Shrink();

@@ -7,6 +7,8 @@
 #include <unordered_map>
 #include <utility>
 
+#include "objects/image/placed_image.h"
+
 namespace Vidudi {
 namespace {
 
@@ -208,7 +210,7 @@ void PageResources::writeResources(KeyWriter& keys) const {
       if (kind != ResourceKind::Font) entries.Raw("");
       size_t place = 0;
       while (const ResourceUse* use = NextResource(place, kind)) {
-        if (use->resource->GetNumber() != 0) use->WriteResourceEntries(entries.Raw(""));
+        if (objectOf(*use->resource).GetNumber() != 0) use->WriteResourceEntries(entries.Raw(""));
       }
     }
   }
@@ -218,7 +220,9 @@ void PageResources::visitResources(const DEDIRO::CBaseObject::PartVisitor& visit
   for (const ResourceDict& dict : kResourceDicts) {
     for (const ResourceKind kind : dict.kinds) {
       size_t place = 0;
-      while (const ResourceUse* use = Uses(kind) ? NextResource(place, kind) : nullptr) visit(use->resource);
+      while (const ResourceUse* use = Uses(kind) ? NextResource(place, kind) : nullptr) {
+        visit(&objectOf(*use->resource));
+      }
     }
   }
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "objects/core/pdf_name.h"
+#include "objects/image/placed_image.h"
 
 namespace Vidudi {
 
@@ -28,7 +29,7 @@ bool ResourceUse::MatchResourceNameStr(std::string_view name) const {
 int32_t ResourceUse::WriteResourceEntries(DEDIRO::CStream& out) const {
   const auto write = [&](const std::string& name) {
     out.Write(name);
-    out.Printf(" %u 0 R", resource->GetNumber());
+    out.Printf(" %u 0 R", objectOf(*resource).GetNumber());
   };
   for (const std::string& alias : aliases) write(alias);
   if (ownName) write(resource->GetResName());

@@ -16,7 +16,7 @@ void setLayout(TIFF* file, const TImageBuffer& image) {
   TIFFSetField(file, TIFFTAG_IMAGELENGTH, image.height);
   TIFFSetField(file, TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
   TIFFSetField(file, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
-  TIFFSetField(file, TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_VOID);
+  TIFFSetField(file, TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_UINT);
   TIFFSetField(file, TIFFTAG_ROWSPERSTRIP, image.height);
   TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, image.bitsPerPixel == 1 ? 1 : image.bitsPerPixel / 8);
   TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, image.bitsPerPixel == 1 ? 1 : 8);
