@@ -18,19 +18,6 @@ namespace {
 
 using namespace DEDIRO;
 
-OpenCanvas presentCanvas(const Document& doc) {
-  const DRV_FONT::IFont* font = doc.gState.font;
-  return {doc.currPage, doc.contentWriter, doc.gState, font ? font->GetFontSize() : 0,
-          font ? font->GetStyle() : 0};
-}
-
-// Size and style are kept in the font, which the inner canvas may have used too.
-void restoreFont(const OpenCanvas& canvas, DRV_FONT::IFont* font) {
-  if (!font) return;
-  font->SetFontSize(canvas.outerFontSize);
-  font->SetStyle(canvas.outerFontStyle);
-}
-
 TGraphicState freshState(const TGraphicState& state) {
   TGraphicState fresh;
   fresh.fontOrigin = state.fontOrigin;
@@ -71,10 +58,7 @@ void popCanvas(Document& doc) {
   page.writer.reset();
   doc.currPage = doc.canvases.empty() ? nullptr : doc.canvases.back().page;
   doc.contentWriter = doc.canvases.empty() ? nullptr : doc.canvases.back().writer;
-  if (doc.currPage || !isPage(page)) {
-    restoreState(doc, std::move(canvas.outer));
-    restoreFont(canvas, doc.gState.font);
-  }
+  if (doc.currPage || !isPage(page)) restoreState(doc, std::move(canvas.outer));
   if (!doc.currPage) doc.gState.font = nullptr;
 }
 
@@ -125,10 +109,7 @@ int32_t openCanvas(Context& context, CPDFPage& page) {
   auto writer = std::make_unique<CContentWriter>(page, doc.gState);
   writer->SetStructure(&*doc.structure);
   writer->BeginEdition();
-  OpenCanvas canvas = presentCanvas(doc);
-  canvas.page = &page;
-  canvas.writer = writer.get();
-  doc.canvases.push_back(std::move(canvas));
+  doc.canvases.push_back({&page, writer.get(), doc.gState});
   if (!isPage(page)) page.parent = doc.currPage;
   doc.currPage = &page;
   doc.contentWriter = writer.get();
@@ -199,7 +180,7 @@ void UpdatePageMatrix(Context& context) {
 
 DrawingScope::DrawingScope(Context& context, CPDFPage& page)
     : context_(context),
-      before_(presentCanvas(context.doc)),
+      before_{context.doc.currPage, context.doc.contentWriter, context.doc.gState},
       pageMatrix_(before_.writer ? before_.writer->GetPageMatrix() : Matrix()),
       useVisibleCoords_(context.doc.useVisibleCoords),
       textRect_(context.settings.textRect),
@@ -221,7 +202,6 @@ void DrawingScope::leave() {
   }
   while (doc.savedStates.size() > savedStates_) throwIfFailed(restoreGraphicState(context_));
   doc.gState = std::move(before_.outer);
-  restoreFont(before_, doc.gState.font);
   context_.settings.textRect = textRect_;
   doc.useVisibleCoords = useVisibleCoords_;
   if (doc.contentWriter) doc.contentWriter->SetPageMatrix(pageMatrix_);

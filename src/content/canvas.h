@@ -48,8 +48,8 @@ void UpdatePageMatrix(Context& context);
 
 // Draws on a canvas with a fresh graphics state and the coordinates of the content itself. Text in a template
 // is not tagged. On every way out it closes what was opened since, and puts back the canvas, the graphics
-// state, the size and style of the active font, the coordinates and the text rectangle. The canvas may be the
-// open one. If closing fails, the operation does.
+// state, the coordinates and the text rectangle. The canvas may be the open one. If closing fails, the
+// operation does.
 class DrawingScope {
  public:
   DrawingScope(Context& context, CPDFPage& page);

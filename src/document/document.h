@@ -59,8 +59,6 @@ struct OpenCanvas {
   CPDFPage* page;
   CContentWriter* writer;  // the page owns it
   TGraphicState outer;
-  double outerFontSize;
-  uint32_t outerFontStyle;
 };
 
 struct Document {

@@ -24,6 +24,8 @@ struct TPatternColor {
 
 struct TGraphicState {
   DRV_FONT::IFont* font = nullptr;
+  double fontSize = 10;
+  uint32_t fontStyle = 0;      // a style word, which also has the lines at the text
   int32_t fontWeight = 1000;   // bold is emulated for weights below this
   bool emulateBold = false;    // the font has no such style: its text is stroked as well,
   bool emulateItalic = false;  // or slanted

@@ -51,19 +51,10 @@ void IFont::setNames(std::string baseFont, std::span<const std::u16string> famil
   for (const std::u16string& family : families) addFamilyName(familyNames_, family);
 }
 
-// Size and style.
-
-void IFont::SetFontSize(double size) {
-  size_ = size;
-  scale_ = size * 0.001 < 1e-6 ? 1.0 : size * 0.001;
+void IFont::SetLastUse(const LastUse& use) {
+  lastUse_ = use;
+  size_ = use.size;
 }
-
-uint32_t IFont::ChangeStyle(bool keepFileStyle, uint32_t style) {
-  constexpr uint32_t kLines = fsUnderlined | fsStriked;
-  return metrics_.style = keepFileStyle ? metrics_.fileStyle | (style & kLines) : style;
-}
-
-double IFont::GetSpaceWidth(double size) const { return spaceWidth() * (size < 0.001 ? 1000 : size) / 1000; }
 
 // Code pages.
 

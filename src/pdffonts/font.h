@@ -1,8 +1,9 @@
 // IFont: a font as the text operations see it. It measures text and turns it into the codes of PDF strings.
 //
-//   font.SetFontSize(12);
-//   double width = font.GetTextWidth(text, spacing);
-//   TextRun run = font.WriteTextW(out, text, spacing);   // inside an open "(" of a TJ array
+//   double width = font.GetTextWidth(text, size, spacing);
+//   TextRun run = font.WriteText(out, text, size, spacing);   // inside an open "(" of a TJ array
+//
+// All texts of a document share the font. The size and the style of each belong to the graphics state.
 //
 // Fonts with one byte a code serve one code page. All others ("CID fonts") have two bytes a code and take
 // Unicode; which text they are given says their ConversionKind. Every character written is recorded as a used
@@ -57,6 +58,9 @@ enum class ConversionKind : int32_t {
   ExternalCMap,  // codes of a CMap that the caller chose
   ImportedCMap,  // Unicode, for which a Type 0 font of an imported document knows the codes
 };
+
+// A metric of the font, in thousandths of an em, times this is a length. A size of nothing counts as 1000.
+constexpr double scaleOf(double size) { return size < 0.001 ? 1 : size * 0.001; }
 
 // What the graphics state adds to the widths of the glyphs; the scaling is a percentage.
 struct TextSpacing {
@@ -128,29 +132,30 @@ class IFont : public DEDIRO::CBaseResource {
   bool IsBidi() const { return isHebrewCodePage(codePage_); }
   const EncodingMap& GetEncodingMap() const { return encoding_; }  // the character of each byte code
 
-  double GetFontSize() const { return size_; }
-  double GetScale() const { return scale_; }
-  void SetFontSize(double size);
-
-  // Style words; the file style is that of the font program.
+  // Style words: that for which the font was loaded, and that of the font program.
   uint32_t GetStyle() const { return metrics_.style; }
-  void SetStyle(uint32_t style) { metrics_.style = style; }
-  // With `keepFileStyle` only underline and strike-out come from `style`. Returns the new style.
-  uint32_t ChangeStyle(bool keepFileStyle, uint32_t style);
   uint32_t GetFileStyle() const { return metrics_.fileStyle; }
 
-  // Metrics, scaled by the font size. The record has them in thousandths of an em.
+  // How the caller has had it as the active font the last time: ChangeFont brings that back.
+  struct LastUse {
+    double size = 10;
+    uint32_t style = fsRegular;
+  };
+  const LastUse& GetLastUse() const { return lastUse_; }
+  void SetLastUse(const LastUse& use);
+
+  // Metrics at a font size. The record has them in thousandths of an em.
   const TFontMetrics& GetMetrics() const { return metrics_; }
-  double GetAscent() const { return scaled(metrics_.ascent); }
-  double GetDescent() const { return scaled(metrics_.descent); }
-  double GetCapHeight() const { return scaled(metrics_.capHeight); }
-  double GetAvgWidth() const { return scaled(metrics_.avgWidth); }
-  double GetLineHeight() const { return scaled(metrics_.lineHeight); }
-  double GetUnderlinePos() const { return scaled(metrics_.underlinePosition); }
-  double GetUnderlineThickness() const { return scaled(metrics_.underlineThickness); }
-  double GetStrikeoutPos() const { return scaled(metrics_.strikeoutPosition); }
-  double GetStrikeoutSize() const { return scaled(metrics_.strikeoutSize); }
-  double GetSpaceWidth(double size) const;
+  double GetAscent(double size) const { return metrics_.ascent * scaleOf(size); }
+  double GetDescent(double size) const { return metrics_.descent * scaleOf(size); }
+  double GetCapHeight(double size) const { return metrics_.capHeight * scaleOf(size); }
+  double GetAvgWidth(double size) const { return metrics_.avgWidth * scaleOf(size); }
+  double GetLineHeight(double size) const { return metrics_.lineHeight * scaleOf(size); }
+  double GetUnderlinePos(double size) const { return metrics_.underlinePosition * scaleOf(size); }
+  double GetUnderlineThickness(double size) const { return metrics_.underlineThickness * scaleOf(size); }
+  double GetStrikeoutPos(double size) const { return metrics_.strikeoutPosition * scaleOf(size); }
+  double GetStrikeoutSize(double size) const { return metrics_.strikeoutSize * scaleOf(size); }
+  double GetSpaceWidth(double size) const { return spaceWidth() * scaleOf(size); }
   bool IsFixedPitch() const { return metrics_.fixedPitch; }
   bool IsSymbolic() const { return metrics_.symbolic; }
   virtual uint32_t GetFlags() const = 0;  // /Flags of the font descriptor
@@ -168,17 +173,17 @@ class IFont : public DEDIRO::CBaseResource {
   bool HasCharacter(char32_t character) const;
 
   // Measuring counts the character spacing between the characters, writing behind each of them.
-  double GetTextWidth(std::string_view text, const TextSpacing& spacing);
-  double GetTextWidthW(std::u16string_view text, const TextSpacing& spacing);
+  double GetTextWidth(std::string_view text, double size, const TextSpacing& spacing);
+  double GetTextWidth(std::u16string_view text, double size, const TextSpacing& spacing);
 
   // Append the codes of the text, escaped for a PDF string. A space in a CID font can end the string, write
   // an adjustment and begin a new one.
-  TextRun WriteTextA(DEDIRO::CStream& out, std::string_view text, const TextSpacing& spacing);
-  TextRun WriteTextW(DEDIRO::CStream& out, std::u16string_view text, const TextSpacing& spacing);
+  TextRun WriteText(DEDIRO::CStream& out, std::string_view text, double size, const TextSpacing& spacing);
+  TextRun WriteText(DEDIRO::CStream& out, std::u16string_view text, double size, const TextSpacing& spacing);
   // The same with an advance for each UTF-16 unit, in text-space units, or with none. Returns the bytes
   // appended.
   int64_t WriteTextCodes(DEDIRO::CStream& out, std::u16string_view text, std::span<const int32_t> advances,
-                         float scaling);
+                         double size, float scaling);
   uint32_t GetUseCount() const { return useCount_; }  // of writing calls
 
   // The codes as they stand in the strings of the document.
@@ -189,6 +194,10 @@ class IFont : public DEDIRO::CBaseResource {
   virtual void BuildWidths() {}
   // An imported font opens its program, to embed only what AddUsedCodes asks for.
   virtual void LoadFont() {}
+  // Callers of the flat functions measure codes with nothing but the font. It has the size that the record
+  // has told them with which they got it.
+  double GetFontSize() const { return size_; }
+  void SetFontSize(double size) { size_ = size; }
   double GetTextWidthA(std::string_view codes, const TextSpacing& spacing) const;
   // Measures the first code and returns the bytes it takes; 0 for an empty text.
   size_t MeasureNextChar(std::string_view codes, double& width, std::u16string& text,
@@ -260,8 +269,7 @@ class IFont : public DEDIRO::CBaseResource {
     uint32_t spaces = 0;
   };
 
-  double scaled(double thousandths) const { return thousandths * scale_; }
-  double widthOf(const TextSum& sum, uint32_t gaps, const TextSpacing& spacing) const;
+  double widthOf(const TextSum& sum, uint32_t gaps, double size, const TextSpacing& spacing) const;
   void writeWordSpacing(DEDIRO::CStream& out, double thousandths) const;
   void setCodePages(int32_t asked, int32_t codePage, const EncodingMap& encoding);
 
@@ -273,14 +281,14 @@ class IFont : public DEDIRO::CBaseResource {
   void useCodes(std::string_view codes);
 
   template <class Text>
-  TextRun writeText(DEDIRO::CStream& out, Text text, const TextSpacing& spacing);
+  TextRun writeText(DEDIRO::CStream& out, Text text, double size, const TextSpacing& spacing);
   template <class Text>
-  double measureText(Text text, const TextSpacing& spacing);
+  double measureText(Text text, double size, const TextSpacing& spacing);
   // An imported Type 0 font; without an output it only measures.
   TextSum writeImported(DEDIRO::CStream* out, std::u16string_view text, double wordSpacing);
   TextSum writeImported(DEDIRO::CStream* out, std::string_view text, double wordSpacing);
-  void WriteKerningClamped(DEDIRO::CStream& out, int64_t wanted, double natural, float scaling,
-                           double& carry) const;
+  static void WriteKerningClamped(DEDIRO::CStream& out, int64_t wanted, double natural, double unit,
+                                  double& carry);
 
   // CID fonts. A used glyph is found by its key: the character, the CID of an external CMap, or the font's
   // own CJK code; for a glyph that none of them leads to its number with a mark.
@@ -299,8 +307,8 @@ class IFont : public DEDIRO::CBaseResource {
   bool showsVisibleText_ = false;
   bool restrictionReported_ = false;
 
-  double size_ = 10;
-  double scale_ = 0.01;
+  LastUse lastUse_;
+  double size_ = lastUse_.size;
   int32_t codePage_ = cp1252;
   int32_t baseCodePage_ = cp1252;
   ConversionKind conversion_ = ConversionKind::SingleByte;

@@ -67,7 +67,7 @@ void CPDFFontBase::startSimpleFont(int32_t codePage, const EncodingMap& encoding
 
 void CPDFFontBase::finishLoading(uint32_t programStyle) {
   metrics_.fileStyle = source_.fileStyle ? source_.fileStyle : programStyle;
-  metrics_.style = source_.style;
+  metrics_.style = source_.style == FontSource::kOwnStyle ? metrics_.fileStyle : source_.style;
   flags_ = computeFlags();
 }
 

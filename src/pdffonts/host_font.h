@@ -27,10 +27,12 @@ namespace Vidudi {
 
 // A font program and how it is to be used.
 struct FontSource {
+  static constexpr uint32_t kOwnStyle = 0;
+
   DRV_FONT::FontData data;       // the whole file
   uint64_t offset = 0;           // where the font begins in it
   int32_t collectionIndex = -1;  // member of a collection; below 0: the first
-  uint32_t style = fsRegular;    // as asked for
+  uint32_t style = kOwnStyle;    // as asked for; kOwnStyle: that of the program
   uint32_t fileStyle = 0;        // as the font catalogue has it; 0: as the program says
   bool embed = true;             // other code pages than 1252 and Mac Roman embed in any case
   int32_t codePage = cp1252;

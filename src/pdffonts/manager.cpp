@@ -24,13 +24,9 @@ LiveFonts& liveFonts() {
   return live;
 }
 
-IFont& activate(IFont& font, uint32_t style, double size, bool keepFileStyle) {
-  font.ChangeStyle(keepFileStyle, DRV_FONT::normaliseStyle(style));
-  if (size > 0) font.SetFontSize(size);
-  return font;
-}
-IFont& activate(IFont& font, const FontRequest& request) {
-  return activate(font, request.style, request.size, request.name.isPostScriptName);
+// A PostScript name tells the style itself.
+uint32_t loadedStyle(const FontRequest& request) {
+  return request.name.isPostScriptName ? FontSource::kOwnStyle : DRV_FONT::normaliseStyle(request.style);
 }
 
 bool hasCollection(const TCMapEntry& cmaps, const DRV_FONT::TCFFCIDInfo& collection) {
@@ -51,6 +47,7 @@ FontList::~FontList() {
 
 IFont& FontList::Add(std::unique_ptr<IFont> font, HostFont file) {
   IFont& added = *fonts_.emplace_back(std::move(font));
+  added.SetLastUse({.style = added.GetStyle()});
   LiveFonts& live = liveFonts();
   const std::lock_guard lock(live.mutex);
   live.fonts[&added] = {&added, std::move(file)};
@@ -94,7 +91,7 @@ IFont* CPDFFontManager::select(FontList& fonts, const FontRequest& request, Sear
                : DRV_FONT::LoadedFontMatch();
   const auto reuse = [&](IFont& font) {
     if (!request.cmaps) font.SetCodePage(request.codePage);
-    return &activate(font, request);
+    return &font;
   };
   if (loaded.exact) return reuse(*loaded.exact);
 
@@ -128,12 +125,12 @@ IFont* CPDFFontManager::createHostFont(FontList& fonts, const HostFont& file, co
     auto font = CPDFFontBase::Load(fonts.nextHandle(), {.data = DRV_FONT::loadFontData(*file),
                                                         .offset = file->offset,
                                                         .collectionIndex = file->collectionIndex,
-                                                        .style = DRV_FONT::normaliseStyle(request.style),
+                                                        .style = loadedStyle(request),
                                                         .fileStyle = file->style,
                                                         .embed = request.embed,
                                                         .codePage = request.codePage,
                                                         .cmaps = request.cmaps});
-    return &activate(fonts.Add(std::move(font), file), request);
+    return &fonts.Add(std::move(font), file);
   } catch (const DEDIRO::CDrvException& e) {
     error = e.code();
     return nullptr;
@@ -142,23 +139,21 @@ IFont* CPDFFontManager::createHostFont(FontList& fonts, const HostFont& file, co
 
 IFont* CPDFFontManager::createStdFont(FontList& fonts, const FontRequest& request, int32_t& error) {
   if (request.cmaps) return nullptr;
-  const uint32_t style = DRV_FONT::normaliseStyle(request.style);
-  const int32_t index =
-      stdFonts.FindStdFontByHash(request.name.mode, request.name.hash, style, request.codePage,
-                                 request.name.isPostScriptName ? smPostScriptName : smFamilyName);
+  const int32_t index = stdFonts.FindStdFontByHash(
+      request.name.mode, request.name.hash, DRV_FONT::normaliseStyle(request.style), request.codePage,
+      request.name.isPostScriptName ? smPostScriptName : smFamilyName);
   if (index < 0) return nullptr;
   try {
-    auto font = std::make_unique<CPDFStdFont>(fonts.nextHandle(), index, style, request.codePage);
-    return &activate(fonts.Add(std::move(font)), request);
+    return &fonts.Add(
+        std::make_unique<CPDFStdFont>(fonts.nextHandle(), index, loadedStyle(request), request.codePage));
   } catch (const DEDIRO::CDrvException& e) {
     error = e.code();
     return nullptr;
   }
 }
 
-IFont& CPDFFontManager::LoadFont(FontList& fonts, const FontSource& source, double size) {
-  IFont& font = fonts.Add(CPDFFontBase::Load(fonts.nextHandle(), source));
-  return activate(font, source.style, size, true);
+IFont& CPDFFontManager::LoadFont(FontList& fonts, const FontSource& source) {
+  return fonts.Add(CPDFFontBase::Load(fonts.nextHandle(), source));
 }
 
 IFont* CPDFFontManager::FindSubstituteFont(FontList& formFonts, std::string_view name, uint32_t style,

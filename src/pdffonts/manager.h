@@ -1,7 +1,7 @@
 // CPDFFontManager: turns the name and the style that a caller asks for into a font of the document.
 //
 //   int32_t error;
-//   IFont* font = manager.SelectFont(doc.fonts, {.name = name, .style = style, .size = 12}, error);
+//   IFont* font = manager.SelectFont(doc.fonts, {.name = name, .style = style}, error);
 //
 // A font that the document has already is used again. Otherwise the kinds of host fonts are searched in the
 // order that the caller has set, and the font with the nearest style is loaded. The settings and the
@@ -52,7 +52,6 @@ LiveFont FindLiveFont(const void* address);
 struct FontRequest {
   DRV_FONT::FontKey name;
   uint32_t style = 0;
-  double size = 0;  // 0: as the font has it
   bool embed = false;
   int32_t codePage = cp1252;
   TCMapEntry* cmaps = nullptr;  // external CMap, in place of a code page
@@ -66,8 +65,8 @@ class CPDFFontManager {
   DRV_FONT::IFont* SelectFont(FontList& fonts, const FontRequest& request, int32_t& error);
   // A new font from a file of the host, whatever the list has already. Null when there is none.
   DRV_FONT::IFont* LoadHostFont(FontList& fonts, const FontRequest& request);
-  // Throws CDrvException. The style chooses nothing: the font keeps that of its program.
-  DRV_FONT::IFont& LoadFont(FontList& fonts, const FontSource& source, double size);
+  // Throws CDrvException.
+  DRV_FONT::IFont& LoadFont(FontList& fonts, const FontSource& source);
   // For the text of form fields. Without such a font it falls back on Arial or Helvetica. `pdfDocEncoding` is
   // shared by all these fonts.
   DRV_FONT::IFont* FindSubstituteFont(FontList& formFonts, std::string_view name, uint32_t style,

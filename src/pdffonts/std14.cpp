@@ -184,8 +184,8 @@ CPDFStdFont::CPDFStdFont(uint32_t handle, int32_t index, uint32_t style, int32_t
   metrics_.lineHeight = static_cast<uint16_t>(row.box[3] - row.box[1]);
   metrics_.firstChar = 32;
   metrics_.lastChar = 255;
-  metrics_.style = style;
   metrics_.fileStyle = info.style;
+  metrics_.style = style == FontSource::kOwnStyle ? info.style : style;
   const std::u16string family = info.familyUnicode;
   setNames(info.name, {&family, 1});
   if (index >= kSymbol) codePage = cpSymbol;

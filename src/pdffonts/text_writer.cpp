@@ -52,8 +52,8 @@ std::string bytesOfCode(const ICMap& encoding, std::u16string_view code) {
 
 }  // namespace
 
-double IFont::widthOf(const TextSum& sum, uint32_t gaps, const TextSpacing& spacing) const {
-  return (static_cast<double>(sum.width) * scale_ + sum.spaces * static_cast<double>(spacing.word) +
+double IFont::widthOf(const TextSum& sum, uint32_t gaps, double size, const TextSpacing& spacing) const {
+  return (static_cast<double>(sum.width) * scaleOf(size) + sum.spaces * static_cast<double>(spacing.word) +
           gaps * static_cast<double>(spacing.character)) *
          (IsVertical() ? 100 : spacing.scaling) * 0.01;
 }
@@ -324,7 +324,7 @@ IFont::TextSum IFont::writeImported(DEDIRO::CStream* out, std::string_view text,
 // All fonts.
 
 template <class Text>
-double IFont::measureText(Text text, const TextSpacing& spacing) {
+double IFont::measureText(Text text, double size, const TextSpacing& spacing) {
   TextSum sum;
   if (conversion_ == ConversionKind::ImportedCMap) {
     sum = writeImported(nullptr, text, 0);
@@ -333,13 +333,13 @@ double IFont::measureText(Text text, const TextSpacing& spacing) {
     writer.write(text);
     sum = writer.sum();
   } else if constexpr (std::is_same_v<Text, std::u16string_view>) {
-    return measureText(std::string_view(toCodes(text)), spacing);
+    return measureText(std::string_view(toCodes(text)), size, spacing);
   } else {
     uint32_t states = 0;
     sum = sumOf(text, states);
     if (states & (kNoCharacter | kBelowFirst)) sum = sumOf(printable(text), states);
   }
-  return sum.characters == 0 ? 0 : widthOf(sum, sum.characters - 1, spacing);
+  return sum.characters == 0 ? 0 : widthOf(sum, sum.characters - 1, size, spacing);
 }
 
 bool IFont::HasCharacter(char32_t character) const {
@@ -350,30 +350,30 @@ bool IFont::HasCharacter(char32_t character) const {
   return code && (!IsImported() || widths_[*code] > 0);
 }
 
-double IFont::GetTextWidth(std::string_view text, const TextSpacing& spacing) {
-  return measureText(text, spacing);
+double IFont::GetTextWidth(std::string_view text, double size, const TextSpacing& spacing) {
+  return measureText(text, size, spacing);
 }
-double IFont::GetTextWidthW(std::u16string_view text, const TextSpacing& spacing) {
-  return measureText(text, spacing);
+double IFont::GetTextWidth(std::u16string_view text, double size, const TextSpacing& spacing) {
+  return measureText(text, size, spacing);
 }
 
 template <class Text>
-TextRun IFont::writeText(DEDIRO::CStream& out, Text text, const TextSpacing& spacing) {
+TextRun IFont::writeText(DEDIRO::CStream& out, Text text, double size, const TextSpacing& spacing) {
   if (conversion_ == ConversionKind::ImportedCMap) {
     const int64_t start = out.GetSize();
-    const TextSum sum = writeImported(&out, text, spacing.word / scale_);
-    return {widthOf(sum, sum.characters, spacing), sum.spaces, out.GetSize() - start};
+    const TextSum sum = writeImported(&out, text, spacing.word / scaleOf(size));
+    return {widthOf(sum, sum.characters, size, spacing), sum.spaces, out.GetSize() - start};
   }
   if (IsCIDFont()) {
     const int64_t start = out.GetSize();
-    CIDTextWriter writer(*this, &out, spacing.word / scale_);
+    CIDTextWriter writer(*this, &out, spacing.word / scaleOf(size));
     writer.write(text);
     writer.flush();
     const TextSum& sum = writer.sum();
-    return {widthOf(sum, sum.characters, spacing), sum.spaces, out.GetSize() - start};
+    return {widthOf(sum, sum.characters, size, spacing), sum.spaces, out.GetSize() - start};
   }
   if constexpr (std::is_same_v<Text, std::u16string_view>) {
-    return writeText(out, std::string_view(toCodes(text)), spacing);
+    return writeText(out, std::string_view(toCodes(text)), size, spacing);
   } else {
     uint32_t states = 0;
     TextSum sum = sumOf(text, states);
@@ -384,7 +384,7 @@ TextRun IFont::writeText(DEDIRO::CStream& out, Text text, const TextSpacing& spa
       sum = sumOf(text, states);
     }
     if (states & kNew) useCodes(text);
-    return {widthOf(sum, sum.characters, spacing), sum.spaces, DEDIRO::WriteEscaped(out, text)};
+    return {widthOf(sum, sum.characters, size, spacing), sum.spaces, DEDIRO::WriteEscaped(out, text)};
   }
 }
 
@@ -408,17 +408,19 @@ void IFont::AddUsedCodes(std::string_view codes) {
   if (states & kNoGlyph) throw DEDIRO::CDrvException(kMissingGlyph);
 }
 
-TextRun IFont::WriteTextA(DEDIRO::CStream& out, std::string_view text, const TextSpacing& spacing) {
+TextRun IFont::WriteText(DEDIRO::CStream& out, std::string_view text, double size,
+                         const TextSpacing& spacing) {
   ++useCount_;
-  return writeText(out, text, spacing);
+  return writeText(out, text, size, spacing);
 }
-TextRun IFont::WriteTextW(DEDIRO::CStream& out, std::u16string_view text, const TextSpacing& spacing) {
+TextRun IFont::WriteText(DEDIRO::CStream& out, std::u16string_view text, double size,
+                         const TextSpacing& spacing) {
   ++useCount_;
-  return writeText(out, text, spacing);
+  return writeText(out, text, size, spacing);
 }
 
 int64_t IFont::WriteTextCodes(DEDIRO::CStream& out, std::u16string_view text,
-                              std::span<const int32_t> advances, float scaling) {
+                              std::span<const int32_t> advances, double size, float scaling) {
   const bool hasUnits = conversion_ == ConversionKind::SingleByte || conversion_ == ConversionKind::Unicode ||
                         conversion_ == ConversionKind::GlyphIndexes;
   if (!hasUnits) throw DEDIRO::CDrvException(kBadCodePage);
@@ -431,28 +433,28 @@ int64_t IFont::WriteTextCodes(DEDIRO::CStream& out, std::u16string_view text,
     }
   }
   const TextSpacing none;
-  if (advances.empty()) return writeText(out, std::u16string_view(units), none).bytes;
+  if (advances.empty()) return writeText(out, std::u16string_view(units), size, none).bytes;
 
   const int64_t start = out.GetSize();
+  const double unit = scaleOf(size) * (scaling / 100.0);  // adjustments are scaled as the glyphs are
   double carry = 0;  // the adjustment that is still to be written, in text-space units
   for (size_t at = 0; at < units.size();) {
     const size_t length = conversion_ == ConversionKind::Unicode ? characterAt(units, at).units : 1;
     const auto character = std::u16string_view(units).substr(at, length);
-    const double natural = writeText(out, character, none).width * scaling * 0.01;
+    const double natural = writeText(out, character, size, none).width * scaling * 0.01;
     int64_t wanted = 0;
     for (size_t i = at; i < std::min(at + length, advances.size()); ++i) wanted += advances[i];
     at += length;
-    if (at < units.size()) WriteKerningClamped(out, wanted, natural, scaling, carry);
+    if (at < units.size()) WriteKerningClamped(out, wanted, natural, unit, carry);
   }
   return out.GetSize() - start;
 }
 
 // Small differences gather until they are worth a number. A character is drawn together with the one before
 // it by at most 50 thousandths at a time.
-void IFont::WriteKerningClamped(DEDIRO::CStream& out, int64_t wanted, double natural, float scaling,
-                                double& carry) const {
+void IFont::WriteKerningClamped(DEDIRO::CStream& out, int64_t wanted, double natural, double unit,
+                                double& carry) {
   constexpr double kLeast = 10, kMost = 50;
-  const double unit = scale_ * (scaling / 100.0);  // adjustments are scaled as the glyphs are
   const double difference = (natural - static_cast<double>(wanted) + carry) / unit;
   double written = 0;
   if (std::abs(difference) > kLeast) written = std::trunc(difference);
@@ -495,8 +497,8 @@ size_t IFont::MeasureNextChar(std::string_view codes, double& width, std::u16str
   text.clear();
   if (codes.empty()) return 0;
   DecodedCode code = DecodeCode(codes);
-  width =
-      (code.width * scale_ + spacing.character + (code.isSpace ? spacing.word : 0)) * spacing.scaling * 0.01;
+  width = (code.width * scaleOf(size_) + spacing.character + (code.isSpace ? spacing.word : 0)) *
+          spacing.scaling * 0.01;
   text = std::move(code.text);
   return code.length;
 }

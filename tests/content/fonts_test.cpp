@@ -225,7 +225,7 @@ TEST(TextFont, IsTheGivenOneOrOneOfTheForm) {
   EXPECT_EQ(times->GetBaseFont(), "Times-Roman");
   EXPECT_TRUE(times->IsInUse());
   EXPECT_EQ(SelectTextFont(context, "Courier", times, 14), times);
-  EXPECT_EQ(Vidudi::activeFont(context).GetFontSize(), 14);
+  EXPECT_EQ(context.doc.gState.fontSize, 14);
 
   instance.fonts.stdFonts.SetUseStdFonts(false);
   EXPECT_EQ(SelectTextFont(context, "Unknown", nullptr, 9), nullptr);

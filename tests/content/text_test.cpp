@@ -44,6 +44,32 @@ TEST_F(TextOutput, StandsAtAPointAMatrixOrAnAngle) {
   }
 }
 
+// All texts in Courier share one font.
+TEST_F(TextOutput, HasTheSizeAndTheStyleOfItsGraphicsState) {
+  const auto use = [&](uint32_t style, double size) {
+    return rbpdfSetFontA(pdf, "Courier", style, size, false, 2);
+  };
+  const auto width = [&] { return rbpdfGetTextWidthA(pdf, "a", 1); };
+  const int32_t courier = use(0, 10);
+  rbpdfSaveGraphicState(pdf);
+  EXPECT_EQ(use(Vidudi::fsUnderlined, 30), courier);
+  EXPECT_EQ(width(), 18);
+  rbpdfRestoreGraphicState(pdf);
+  EXPECT_EQ(width(), 6);
+  rbpdfWriteTextA(pdf, 10, 700, "plain", 5);
+
+  rbpdfSetFontA(pdf, "Helvetica", 0, 20, false, 2);
+  rbpdfChangeFont(pdf, courier);
+  EXPECT_EQ(width(), 12) << "another font takes over the size";
+  rbpdfChangeFontSize(pdf, 40);
+  rbpdfEndPage(pdf);
+  rbpdfAppend(pdf);
+  rbpdfChangeFont(pdf, courier);
+  EXPECT_EQ(width(), 24) << "on a new page it comes back as it was left";
+  const std::string content = contentOfPage();
+  EXPECT_EQ(content.find("\nS\n"), content.npos) << content;
+}
+
 // One position that is no number costs that text its place, not the texts behind it.
 TEST_F(TextOutput, FindsItsPlaceAgainAfterANaN) {
   rbpdfWriteTextA(pdf, std::nan(""), 700, "lost", 4);

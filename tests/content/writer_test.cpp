@@ -254,10 +254,12 @@ TEST_F(Writer, LimitsTheNumbersOfTemplatesAndGraphicsStates) {
   EXPECT_NE(Objects().find("/ca 1"), std::string::npos);
 }
 
-TEST_F(Writer, KeepsATransparencyThatNoQHasEnded) {
+TEST_F(Writer, EndsATransparencyWithTheSaveLevelInWhichItWasSet) {
   const Vidudi::TPDFExtGState half = {.FillAlpha = 0.5};
   const int32_t handle = rbpdfCreateExtGState(pdf, &half);
   EXPECT_EQ(rbpdfCreateExtGState(pdf, &half), handle);
+  const Vidudi::TPDFExtGState full = {.FillAlpha = 1};
+  const int32_t opaque = rbpdfCreateExtGState(pdf, &full);
   rbpdfSaveGraphicState(pdf);
   rbpdfRectangle(pdf, 0, 0, 50, 50, fmNoFill);
   rbpdfClipPath(pdf, cmWinding, fmNoFill);
@@ -266,7 +268,15 @@ TEST_F(Writer, KeepsATransparencyThatNoQHasEnded) {
   rbpdfRestoreGraphicState(pdf);
   Fill(kBlack, 50, 0, 50, 50);
   rbpdfSaveGraphicState(pdf);
+  const std::string before = Operators();
   rbpdfSetExtGState(pdf, handle);
+  rbpdfRestoreGraphicState(pdf);
+  EXPECT_EQ(Operators(), before) << "nothing was drawn with it";
+  rbpdfSaveGraphicState(pdf);
+  for (int i = 0; i < 40; ++i) {  // readers allow 28 levels
+    rbpdfSetExtGState(pdf, i % 2 ? handle : opaque);
+    Fill(kBlack, 0, 100, 50, 50);
+  }
   rbpdfRestoreGraphicState(pdf);
   Fill(kBlack, 100, 0, 50, 50);
   const Vidudi::TPDFExtGState nothing;
@@ -275,7 +285,7 @@ TEST_F(Writer, KeepsATransparencyThatNoQHasEnded) {
   Close();
   EXPECT_TRUE(Shows(0x808080, 25, 25));
   EXPECT_TRUE(Shows(kBlack, 75, 25));
-  EXPECT_TRUE(Shows(0x808080, 125, 25));
+  EXPECT_TRUE(Shows(kBlack, 125, 25));
 }
 
 TEST_F(Writer, StartsAnewAfterTheContentIsReplaced) {

@@ -213,7 +213,7 @@ TEST(Parse, AGraphicsStateComesAsItsParts) {
   thin.font = {&activeFont(scene.context), 100};
   scene.Add<CPDFExtGState>("/Faint").fillAlpha = 0.5;
   EXPECT_EQ(eventsOf(scene), "w 0;d 64 1 2;gs 0.5;text (A) 0 0 66.7;");
-  EXPECT_EQ(activeFont(scene.context).GetFontSize(), 12) << "the size that the document draws with";
+  EXPECT_EQ(scene.context.doc.gState.fontSize, 12) << "the size that the document draws with";
 }
 
 TEST(Parse, CallbacksMayEndItOrTakeItsPageAway) {

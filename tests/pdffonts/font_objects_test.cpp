@@ -22,7 +22,7 @@ std::string objectsOf(IFont& font) {
 }
 std::string writeAll(IFont& font, std::string_view codes) {
   DEDIRO::CStream out(64);
-  font.WriteTextA(out, codes, {});
+  font.WriteText(out, codes, 10, {});
   const auto bytes = out.Contents();
   return {bytes.begin(), bytes.end()};
 }
@@ -40,7 +40,7 @@ TEST(FontObjects, HaveOneWidthForEachCode) {
     for (int i = 0; i < 3; ++i) {
       writeAll(*font, "\x95\x97");
       DEDIRO::CStream out(64);
-      font->WriteTextW(out, u"\u2022\u2014", {});
+      font->WriteText(out, u"\u2022\u2014", 10, {});
       writeAll(*font, "\x81");
     }
     const std::span<const float> widths = font->GetWidths();
@@ -75,7 +75,7 @@ TEST(FontObjects, OfTheFontsOfFormsShareOneEncoding) {
   EXPECT_NE(objects.find("[24/breve/caron/circumflex/dotaccent/hungarumlaut/ogonek/ring/tilde 39/quotesingle "
                          "96/grave 128/bullet/dagger/"),
             objects.npos);
-  EXPECT_EQ(roman->GetTextWidthW(u"Ž", {}) > 0, true);
+  EXPECT_EQ(roman->GetTextWidth(u"Ž", 10, {}) > 0, true);
 }
 
 // A licence that forbids embedding holds where the text can be shown without the program.
@@ -152,10 +152,9 @@ TEST(FontObjects, WriteNamesAsNames) {
 // With the natural widths nothing but the codes is written; small differences add up.
 TEST(TextCodes, TakeAnAdvanceForEachUnit) {
   CPDFStdFont font(0, 0, fsRegular);  // 600 for every character
-  font.SetFontSize(1000);
   const auto write = [&](std::vector<int32_t> advances) {
     DEDIRO::CStream out(64);
-    font.WriteTextCodes(out, u"abcd", advances, 100);
+    font.WriteTextCodes(out, u"abcd", advances, 1000, 100);
     const auto bytes = out.Contents();
     return std::string(bytes.begin(), bytes.end());
   };
@@ -186,11 +185,10 @@ TEST(StandardFonts, NameTheirEncoding) {
 
 TEST(StandardFonts, KnowTheirWidths) {
   CPDFStdFont helvetica(0, 4, fsRegular);
-  helvetica.SetFontSize(1000);
-  EXPECT_EQ(helvetica.GetTextWidth("\x80", {}), 556);
-  EXPECT_EQ(helvetica.GetTextWidth("\x95", {}), 350);
-  EXPECT_EQ(helvetica.GetTextWidth("\x81", {}), 350);
-  EXPECT_EQ(helvetica.GetTextWidth("A\tB", {}), 667 * 2);  // control characters are left out
+  EXPECT_EQ(helvetica.GetTextWidth("\x80", 1000, {}), 556);
+  EXPECT_EQ(helvetica.GetTextWidth("\x95", 1000, {}), 350);
+  EXPECT_EQ(helvetica.GetTextWidth("\x81", 1000, {}), 350);
+  EXPECT_EQ(helvetica.GetTextWidth("A\tB", 1000, {}), 667 * 2);  // control characters are left out
   EXPECT_EQ(CPDFStdFont(0, 12, fsRegular).GetCodePage(), cpSymbol);
   EXPECT_EQ(CPDFStdFont(0, 4, fsRegular, cpSymbol).GetCodePage(), cpSymbol);  // so that it is found again
 }
@@ -205,13 +203,13 @@ TEST(StandardFonts, CanBeReplacedByAnEmbeddedFont) {
       const auto host = CPDFFontBase::Load(1, {.data = data});
       CPDFStdFont helvetica(0, 4, fsRegular, codePage);
       const std::string path = TestFile("replaced.pdf");
-      const double width = helvetica.GetTextWidthW(u"Größe •", {});
+      const double width = helvetica.GetTextWidth(u"Größe •", 10, {});
       helvetica.ReplaceWith(*host);
       FontPage page(helvetica);
       page.write(std::u16string_view(u"Größe •"));
       page.save(path);
       EXPECT_TRUE(IsValidPdf(path));
-      EXPECT_EQ(helvetica.GetTextWidthW(u"Größe •", {}), width);
+      EXPECT_EQ(helvetica.GetTextWidth(u"Größe •", 10, {}), width);
       EXPECT_EQ(OutputOf("pdftotext -raw '" + path + "' -"), "Größe •\n\f") << file << codePage;
       const std::string fonts = OutputOf("pdffonts '" + path + "' | tail -n 1");
       EXPECT_NE(fonts.find("yes"), fonts.npos) << fonts;
@@ -248,7 +246,7 @@ TEST(StandIns, TakeTheWidthsOfTheOtherFont) {
   EXPECT_THROW(font->GetCharWidths(widths, "A"), DEDIRO::CDrvException);
   widths['A'] = own - 155;
   font->GetCharWidths(widths, "A");
-  EXPECT_EQ(font->GetTextWidth("A", {}), (own - 155) / 100.0);
+  EXPECT_EQ(font->GetTextWidth("A", 10, {}), (own - 155) / 100.0);
   EXPECT_THROW(font->GetCharWidths(widths, "\x01"), DEDIRO::CDrvException);
 }
 

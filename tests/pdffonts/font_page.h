@@ -18,26 +18,23 @@ DRV_FONT::FontData readFont(const std::string& path);
 
 class FontPage {
  public:
-  explicit FontPage(DRV_FONT::IFont& font) : font_(font) { font.SetFontSize(10); }
+  explicit FontPage(DRV_FONT::IFont& font) : font_(font) {}
 
   // One line each.
-  void write(std::string_view text) {
-    addLine([&] { return font_.WriteTextA(content_, text, spacing); });
-  }
-  void write(std::u16string_view text) {
-    addLine([&] { return font_.WriteTextW(content_, text, spacing); });
-  }
+  void write(std::string_view text) { addLine(text); }
+  void write(std::u16string_view text) { addLine(text); }
   void save(const std::string& path);
   double width() const { return width_; }  // of the last line
 
   DRV_FONT::TextSpacing spacing;
 
  private:
-  template <class Write>
-  void addLine(Write write) {
+  template <class Text>
+  void addLine(Text text) {
+    constexpr double kSize = 10;
     content_.Write("1 0 0 1 10 ");
     content_.Printf("%d Tm[(", y_);
-    width_ = write().width;
+    width_ = font_.WriteText(content_, text, kSize, spacing).width;
     content_.Write(")]TJ\n");
     y_ -= 12;
   }

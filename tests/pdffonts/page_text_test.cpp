@@ -14,7 +14,6 @@ class PageText : public testing::Test {
  protected:
   void use(const FontSource& source) {
     font_ = CPDFFontBase::Load(0, source);
-    font_->SetFontSize(10);
     font_->SetResName("/F0");
     state_.font = font_.get();
   }
@@ -32,12 +31,13 @@ class PageText : public testing::Test {
 TEST_F(PageText, EmulatesTheStyleThatTheFontLacks) {
   const FontData data = readFont(kLiberation);
   if (!data) GTEST_SKIP() << kLiberation;
-  use({.data = data, .style = fsBold | fsItalic});
+  use({.data = data});
+  state_.fontStyle = fsBold | fsItalic;
   state_.fillColor = TColorValue{};
   state_.emulateBold = state_.emulateItalic = true;
-  writer_.WriteTextRunA(20, 30, "a");
+  writer_.WriteTextRun(20, 30, "a");
   state_.emulateBold = state_.emulateItalic = false;
-  writer_.WriteTextRunA(20, 50, "b");
+  writer_.WriteTextRun(20, 50, "b");
   EXPECT_EQ(content(),
             "BT\n0 Tc\n0 Tw\n100 Tz\n0 g\n0 G\n0.3 w\n2 Tr\n/F0 10 Tf\n1 0 0.26795 1 20 30 Tm\n[(a)]TJ\n"
             "0 Tr\n1 0 0 1 20 50 Tm\n[(b)]TJ\nET\n");
@@ -47,7 +47,7 @@ TEST_F(PageText, PutsHebrewIntoVisualOrder) {
   const FontData data = readFont(kDejaVu);
   if (!data) GTEST_SKIP() << kDejaVu;
   use({.data = data, .codePage = cp1255});
-  writer_.WriteTextRunA(0, 0, "\xE0\xE1\xE2 (a)");
+  writer_.WriteTextRun(0, 0, "\xE0\xE1\xE2 (a)");
   EXPECT_NE(content().find("(\xE2\xE1\xE0 \\(a\\))"), std::string::npos) << content();
 }
 
@@ -59,10 +59,10 @@ TEST_F(PageText, HangsColumnsFromTheirPoint) {
   const auto cmaps = TCMapEntry::Load(catalogue, "UniJIS-UTF16-V", false);
   use({.data = data, .cmaps = cmaps.get()});
   state_.fontOrigin = orTopLeft;
-  writer_.WriteTextRunW(100, 500, u"日本");
+  writer_.WriteTextRun(100, 500, u"日本");
   EXPECT_EQ(page_.lastTextX, 100);
   EXPECT_EQ(page_.lastTextY, 480);
-  writer_.WriteTextRunW(120, 500, u"語");
+  writer_.WriteTextRun(120, 500, u"語");
   const std::string text = content();
   EXPECT_NE(text.find("1 0 0 1 105 500 Tm"), text.npos) << text;
   EXPECT_NE(text.find("1 0 0 1 125 500 Tm"), text.npos) << text;
@@ -94,7 +94,7 @@ TEST_F(PageText, GoesOnBehindADamagedGlyph) {
     const auto font = CPDFFontBase::Load(0, {.data = withDamagedGlyph(data, 'a'), .codePage = codePage});
     FontPage page(*font);
     DEDIRO::CStream lost(128);
-    for (int i = 0; i < 2; ++i) EXPECT_THROW(font->WriteTextA(lost, "banana", {}), DEDIRO::CDrvException);
+    for (int i = 0; i < 2; ++i) EXPECT_THROW(font->WriteText(lost, "banana", 10, {}), DEDIRO::CDrvException);
     page.write("hello");
     const std::string path = TestFile("damaged.pdf");
     page.save(path);

@@ -50,16 +50,16 @@ TEST(TextForms, MeasureAsTheyWrite) {
     for (int32_t codePage : {cp1252, cpUnicode}) {
       if (file == kNimbusType1 && codePage == cpUnicode) continue;
       const auto font = load({.data = data, .codePage = codePage});
-      font->SetFontSize(20);
+      constexpr double kSize = 20;
       DEDIRO::CStream out(128);
       const std::u16string_view text = u"Ein Text\u2014mit (Klammern)";
-      const double measured = font->GetTextWidthW(text, spacing);
-      const TextRun run = font->WriteTextW(out, text, spacing);
+      const double measured = font->GetTextWidth(text, kSize, spacing);
+      const TextRun run = font->WriteText(out, text, kSize, spacing);
       EXPECT_EQ(run.spaces, 2u);
       EXPECT_EQ(run.bytes, out.GetSize());
       // Writing counts the character spacing behind the last character too.
       EXPECT_NEAR(run.width, measured + 0.5 * 0.8, 1e-9) << file << codePage;
-      EXPECT_EQ(font->GetTextWidth("", spacing), 0);
+      EXPECT_EQ(font->GetTextWidth("", kSize, spacing), 0);
     }
   }
 }

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "content/canvas.h"
+#include "content/fonts/select.h"
 #include "foundation/syntax/scan.h"
 
 namespace Vidudi {
@@ -71,6 +72,7 @@ void restoreState(Document& doc, TGraphicState saved) {
   if (!(doc.gState.flags & gfRestorePageCoords)) saved.pageCoords = doc.gState.pageCoords;
   saved.fontOrigin = doc.gState.fontOrigin;
   doc.gState = std::move(saved);
+  rememberFont(doc.gState);
 }
 
 int32_t saveGraphicState(Context& context) {
@@ -86,8 +88,7 @@ int32_t restoreGraphicState(Context& context) {
   --context.doc.currPage->savedStates;
   SavedState saved = std::move(context.doc.savedStates.back());
   context.doc.savedStates.pop_back();
-  // Without a "Q" the extended graphics state of the content stays as it is.
-  if (!page.RestoreTo(saved.level)) saved.state.extGState = context.doc.gState.extGState;
+  page.RestoreTo(saved.level);
   restoreState(context.doc, std::move(saved.state));
   UpdatePageMatrix(context);
   return 0;

@@ -35,16 +35,15 @@ FallbackFonts::Run FallbackFonts::FirstRun(IFont& own, std::u16string_view text)
   IFont& font = fontOf(takeCharacter(rest), own);
   size_t length = text.size() - rest.size();
   while (!rest.empty() && &fontOf(takeCharacter(rest), own) == &font) length = text.size() - rest.size();
-  font.SetFontSize(own.GetFontSize());
   return {font, length};
 }
 
-double FallbackFonts::TextWidth(IFont& own, std::u16string_view text,
+double FallbackFonts::TextWidth(IFont& own, std::u16string_view text, double size,
                                 const DRV_FONT::TextSpacing& spacing) const {
   double width = 0;
   while (!text.empty()) {
     const Run run = FirstRun(own, text);
-    width += run.font.GetTextWidthW(text.substr(0, run.length), spacing);
+    width += run.font.GetTextWidth(text.substr(0, run.length), size, spacing);
     text.remove_prefix(run.length);
     if (!text.empty()) width += spacing.character * spacing.scaling * 0.01;
   }

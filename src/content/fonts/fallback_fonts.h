@@ -15,14 +15,14 @@ class FallbackFonts {
   void Add(DRV_FONT::IFont& font) { fonts_.push_back(&font); }
   bool empty() const { return fonts_.empty(); }
 
-  // As much of the start of a text as one font shows. That font gets the size of the text's own.
+  // As much of the start of a text as one font shows.
   struct Run {
     DRV_FONT::IFont& font;
     size_t length;
   };
   Run FirstRun(DRV_FONT::IFont& own, std::u16string_view text) const;
-  // As IFont::GetTextWidthW.
-  double TextWidth(DRV_FONT::IFont& own, std::u16string_view text,
+  // As IFont::GetTextWidth.
+  double TextWidth(DRV_FONT::IFont& own, std::u16string_view text, double size,
                    const DRV_FONT::TextSpacing& spacing) const;
 
  private:

@@ -123,9 +123,9 @@ FallbackFonts fallbackFontsFor(Context& context, const IFont& font, std::u16stri
   return fallbacks;
 }
 
-double measureLine(Context& context, IFont& font, std::u16string_view text,
+double measureLine(Context& context, IFont& font, std::u16string_view text, double size,
                    const DRV_FONT::TextSpacing& spacing) {
-  return fallbackFontsFor(context, font, text).TextWidth(font, text, spacing);
+  return fallbackFontsFor(context, font, text).TextWidth(font, text, size, spacing);
 }
 
 IFont& embeddedFormFont(Context& context) {
@@ -142,9 +142,11 @@ void releaseFormFonts(Document& doc) {
 
 IFont* SelectTextFont(Context& context, std::string_view name, IFont* font, double size) {
   if (!font) font = FindSubstituteFont(context, name, fsRegular, cp1252);
-  context.doc.gState.font = font;
+  TGraphicState& state = context.doc.gState;
+  state.font = font;
   if (!font) return nullptr;
-  font->SetFontSize(size);
+  state.fontSize = size;
+  state.fontStyle = font->GetStyle();
   font->SetInUse();
   return font;
 }

@@ -53,7 +53,7 @@ DRV_FONT::IFont& fontForText(Context& context, DRV_FONT::IFont& font, std::u16st
 // Where there is no such font: those that have the missing characters between them.
 FallbackFonts fallbackFontsFor(Context& context, const DRV_FONT::IFont& font, std::u16string_view text);
 // Of one line in the font and its fallbacks.
-double measureLine(Context& context, DRV_FONT::IFont& font, std::u16string_view text,
+double measureLine(Context& context, DRV_FONT::IFont& font, std::u16string_view text, double size,
                    const DRV_FONT::TextSpacing& spacing);
 
 // The first installed font of many scripts that may be embedded: Arial, where there is that. Throws without

@@ -162,14 +162,19 @@ int32_t CPDF::GetActiveFont() {
   });
 }
 double CPDF::GetAscent() {
-  return AnswerOrCode("GetAscent", [](Context& context) { return activeFont(context).GetAscent(); });
+  return AnswerOrCode("GetAscent", [](Context& context) {
+    return activeFont(context).GetAscent(context.doc.gState.fontSize);
+  });
 }
 double CPDF::GetCapHeight() {
-  return AnswerOrCode("GetCapHeight", [](Context& context) { return activeFont(context).GetCapHeight(); });
+  return AnswerOrCode("GetCapHeight", [](Context& context) {
+    return activeFont(context).GetCapHeight(context.doc.gState.fontSize);
+  });
 }
 double CPDF::GetDescent() {
-  return AnswerOrCode("GetDescent",
-                      [](Context& context) { return std::abs(activeFont(context).GetDescent()); });
+  return AnswerOrCode("GetDescent", [](Context& context) {
+    return std::abs(activeFont(context).GetDescent(context.doc.gState.fontSize));
+  });
 }
 int32_t CPDF::GetIsFixedPitch() {
   return Guarded("GetIsFixedPitch", [](Context& context) { return activeFont(context).IsFixedPitch(); });

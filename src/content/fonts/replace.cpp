@@ -55,7 +55,6 @@ bool openFile(DEDIRO::CStream& file, const char16_t* path) { return file.OpenW(p
 
 template <typename Char>
 int32_t replaceByFile(Context& context, const void* address, const Char* path, bool embed) {
-  constexpr double kSize = 10;
   IFont& font = fontToReplace(context, address);
   DEDIRO::CStream file;
   if (!path || !openFile(file, path)) return kCannotOpenFile;
@@ -64,7 +63,7 @@ int32_t replaceByFile(Context& context, const void* address, const Char* path, b
   const FontSource source{.data = std::make_shared<const std::vector<uint8_t>>(bytes.begin(), bytes.end()),
                           .embed = embed,
                           .codePage = codePageFor(font)};
-  IFont& replacement = context.fonts.LoadFont(context.doc.importedFonts->replacements, source, kSize);
+  IFont& replacement = context.fonts.LoadFont(context.doc.importedFonts->replacements, source);
   return substitute(context, font, replacement, embed);
 }
 

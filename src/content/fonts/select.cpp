@@ -30,7 +30,7 @@ int32_t checkRequest(Context& context, Text name, const FontOptions& options) {
 IFont* select(Context& context, const FontKey& name, const FontOptions& options, int32_t& error,
               TCMapEntry* cmaps = nullptr) {
   context.fonts.hostFonts.EnsureScanned();
-  const FontRequest request = {name, options.style, options.size, options.embed, options.codePage, cmaps};
+  const FontRequest request = {name, options.style, options.embed, options.codePage, cmaps};
   return context.fonts.SelectFont(context.doc.fonts, request, error);
 }
 
@@ -61,6 +61,23 @@ int32_t setCIDFont(Context& context, uint32_t cmap, const Char* name, const Font
   return selectByMode(context, viewOrEmpty(name), options, context.doc.cmaps[cmap].get());
 }
 
+// Where the active font has not the style, its text is slanted or drawn with an outline.
+void emulateStyle(TGraphicState& state) {
+  constexpr int32_t kVisibleWeightStep = 200;
+  const uint32_t wanted = state.fontStyle, present = state.font->GetFileStyle();
+  const auto weight = static_cast<int32_t>(DRV_FONT::weightOf(wanted));
+  const auto fileWeight = static_cast<int32_t>(DRV_FONT::weightOf(present));
+  state.emulateBold = weight - fileWeight > kVisibleWeightStep && weight < state.fontWeight;
+  state.emulateItalic = (wanted & ~present & fsItalic) != 0;
+}
+
+int32_t changeFontStyle(Context& context, uint32_t style) {
+  activeFont(context);
+  context.doc.gState.fontStyle = DRV_FONT::normaliseStyle(style);
+  rememberFont(context.doc.gState);
+  return 0;
+}
+
 }  // namespace
 
 IFont& activeFont(Context& context) {
@@ -89,9 +106,14 @@ int32_t setFontEx(Context& context, std::u16string_view name, const FontOptions&
 int32_t activateFont(Context& context, IFont& font, const FontOptions& options) {
   if (font.GetResName().empty()) font.CreateResName("FT", context.names);
   const auto handle = static_cast<int32_t>(font.GetHandle());
+  const double size = options.size > 0 ? options.size : font.GetLastUse().size;
+  font.SetLastUse({size, DRV_FONT::normaliseStyle(options.style)});
   if (!context.doc.currPage) return handle;
-  context.doc.gState.font = &font;
-  emulateStyle(context, options.style);
+  TGraphicState& state = context.doc.gState;
+  state.font = &font;
+  state.fontSize = size;
+  state.fontStyle = font.GetLastUse().style;
+  emulateStyle(state);
   if (options.embed && font.IsEmbeddingRestricted() && !font.WasRestrictionReported()) {
     font.SetRestrictionReported();
     context.Warn(kNoEmbedding, font.GetBaseFont());
@@ -99,14 +121,8 @@ int32_t activateFont(Context& context, IFont& font, const FontOptions& options) 
   return handle;
 }
 
-void emulateStyle(Context& context, uint32_t style) {
-  constexpr int32_t kVisibleWeightStep = 200;
-  TGraphicState& state = context.doc.gState;
-  const uint32_t wanted = DRV_FONT::normaliseStyle(style), present = activeFont(context).GetFileStyle();
-  const auto weight = static_cast<int32_t>(DRV_FONT::weightOf(wanted));
-  const auto fileWeight = static_cast<int32_t>(DRV_FONT::weightOf(present));
-  state.emulateBold = weight - fileWeight > kVisibleWeightStep && weight < state.fontWeight;
-  state.emulateItalic = (wanted & ~present & fsItalic) != 0;
+void rememberFont(const TGraphicState& state) {
+  if (state.font) state.font->SetLastUse({state.fontSize, state.fontStyle});
 }
 
 int32_t changeFont(Context& context, uint32_t handle) {
@@ -114,14 +130,17 @@ int32_t changeFont(Context& context, uint32_t handle) {
   if (!doc.currPage) return kNoOpenPage;
   if (handle >= doc.fonts.size()) return kInvalidHandle;
   IFont& font = doc.fonts[handle];
-  if (doc.gState.font) font.SetFontSize(doc.gState.font->GetFontSize());
-  return std::min(activateFont(context, font, {.style = font.GetStyle(), .embed = font.IsEmbedded()}), 0);
+  const FontOptions options{.style = font.GetLastUse().style,
+                            .size = doc.gState.font ? doc.gState.fontSize : 0,
+                            .embed = font.IsEmbedded()};
+  return std::min(activateFont(context, font, options), 0);
 }
 
 int32_t changeFontSize(Context& context, double size) {
-  IFont& font = activeFont(context);
+  activeFont(context);
   if (!(size > 0)) return kInvalidValue;
-  font.SetFontSize(size);
+  context.doc.gState.fontSize = size;
+  rememberFont(context.doc.gState);
   return 0;
 }
 
@@ -161,30 +180,24 @@ int32_t CPDF::LoadFont(const void* buffer, uint32_t length, uint32_t style, doub
     const uint32_t count = length & 0x0FFFFFFF;
     if (!bytes || count == 0) return kShortBuffer;
     if (!isCodePageOfCallers(codePage)) return kBadCodePage;
-    IFont& font =
-        context.fonts.LoadFont(context.doc.fonts,
-                               {.data = std::make_shared<const std::vector<uint8_t>>(bytes, bytes + count),
-                                .collectionIndex = static_cast<int32_t>(length >> 28),
-                                .style = DRV_FONT::normaliseStyle(style),
-                                .embed = embed,
-                                .codePage = codePage},
-                               size);
-    return activateFont(context, font, {.style = style, .embed = embed});
+    IFont& font = context.fonts.LoadFont(
+        context.doc.fonts, {.data = std::make_shared<const std::vector<uint8_t>>(bytes, bytes + count),
+                            .collectionIndex = static_cast<int32_t>(length >> 28),
+                            .embed = embed,
+                            .codePage = codePage});
+    return activateFont(context, font, {.style = style, .size = size, .embed = embed});
   });
 }
 
 int32_t CPDF::ChangeFont(uint32_t handle) { return Guarded("ChangeFont", changeFont, handle); }
 int32_t CPDF::ChangeFontSize(double size) { return Guarded("ChangeFontSize", changeFontSize, size); }
 
-int32_t CPDF::ChangeFontStyle(uint32_t style) {
-  return Guarded("ChangeFontStyle",
-                 [&](Context& context) { activeFont(context).SetStyle(DRV_FONT::normaliseStyle(style)); });
-}
+int32_t CPDF::ChangeFontStyle(uint32_t style) { return Guarded("ChangeFontStyle", changeFontStyle, style); }
 
 int32_t CPDF::ChangeFontStyleEx(uint32_t style) {
   return Guarded("ChangeFontStyleEx", [&](Context& context) {
-    activeFont(context).SetStyle(DRV_FONT::normaliseStyle(style));
-    emulateStyle(context, style);
+    changeFontStyle(context, style);
+    emulateStyle(context.doc.gState);
   });
 }
 

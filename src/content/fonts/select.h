@@ -10,7 +10,7 @@ namespace Vidudi {
 
 struct FontOptions {
   uint32_t style = fsNone;
-  double size = 12;
+  double size = 12;  // 0: that of its last use
   bool embed = false;
   int32_t codePage = cp1252;
 };
@@ -26,13 +26,13 @@ int32_t setFontEx(Context& context, std::string_view name, const FontOptions& op
 int32_t setFontEx(Context& context, std::u16string_view name, const FontOptions& options);
 
 // Makes a font of the document the active one, and emulates what it lacks of the style. Without a page it
-// only gets its resource name. `options` tell the style and whether embedding was asked for.
+// only remembers size and style for a later use. `embed` tells whether embedding was asked for.
 int32_t activateFont(Context& context, DRV_FONT::IFont& font, const FontOptions& options);
 
-// 0 or a negative code. The size stays with another font.
+// 0 or a negative code. The style is that of its last use. The size stays with another font.
 int32_t changeFont(Context& context, uint32_t handle);
 int32_t changeFontSize(Context& context, double size);
-// Where the active font has no such style, its text is slanted or drawn with an outline.
-void emulateStyle(Context& context, uint32_t style);
+// Has the active font remember its present size and style.
+void rememberFont(const TGraphicState& state);
 
 }  // namespace Vidudi

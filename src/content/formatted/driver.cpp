@@ -22,8 +22,8 @@ FTextDriver::FTextDriver(Context& context, const SourceText& text, TGraphicState
       text_(text),
       state_(state),
       writer_(writer),
-      layout_(text, state, align & kAlignmentBits, state.font->GetStyle() & (fsUnderlined | fsStriked)) {
-  state.leading = std::max(static_cast<float>(state.font->GetFontSize()), state.leading);
+      layout_(text, state, align & kAlignmentBits, state.fontStyle & (fsUnderlined | fsStriked)) {
+  state.leading = std::max(static_cast<float>(state.fontSize), state.leading);
   enter(rect, rect[3] - state.leading);
 }
 

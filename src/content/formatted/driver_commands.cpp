@@ -94,7 +94,7 @@ void FTextDriver::runCommand(const FTextToken& token, size_t at) {
 }
 
 void FTextDriver::setFontSize(double size) {
-  state_.font->SetFontSize(size);
+  state_.fontSize = size;
   layout_.FitFontSize(size);
   layout_.Restyle();
   state_.leading = static_cast<float>(size);
@@ -119,7 +119,7 @@ void FTextDriver::selectFont(const FTextToken& token, Span name) {
   }
   const DRV_FONT::IFont& font = *state_.font;
   const FontOptions options{
-      .size = font.GetFontSize(), .embed = font.IsEmbedded(), .codePage = font.GetCodePage()};
+      .size = state_.fontSize, .embed = font.IsEmbedded(), .codePage = font.GetCodePage()};
   goesOnAfter(text_.HasBytes() ? setFontByPostScriptName(context_, text_.Bytes(name), options)
                                : setFontByPostScriptName(context_, text_.Units(name), options),
               "SetFont");
@@ -131,11 +131,10 @@ std::string FTextDriver::selectBullet(int32_t character) {
     state_.spacing = {};
     return std::to_string(character - FTextToken::kFirstListNumber) + ".";
   }
-  const double size = state_.font->GetFontSize();
+  const double size = state_.fontSize;
   if (DRV_FONT::IFont* font = context_.doc.formattedText->listFont) {
-    font->SetFontSize(size);
-    DEDIRO::throwIfFailed(
-        activateFont(context_, *font, {.style = font->GetFileStyle(), .embed = font->IsEmbedded()}));
+    const FontOptions options{.style = font->GetFileStyle(), .size = size, .embed = font->IsEmbedded()};
+    DEDIRO::throwIfFailed(activateFont(context_, *font, options));
     return {static_cast<char>(character)};
   }
   if (!lacksBulletFont_) {
@@ -153,7 +152,7 @@ void FTextDriver::startListItem(const FTextToken& token) {
   if (done_) return;
   const TextStyle textStyle = TextStyle::Of(state_, 0);
   const std::string bullet = selectBullet(token.integer);
-  const double width = state_.font->GetTextWidth(bullet, state_.spacing);
+  const double width = state_.font->GetTextWidth(bullet, state_.fontSize, state_.spacing);
   layout_.DrawBullet(token.number, bullet);
   textStyle.ApplyTo(state_);
   goesOnAfter(layout_.PushIndent(token.number + width + token.distance), context_.operation);
@@ -166,7 +165,7 @@ void FTextDriver::AddFTextBookmark(Span title) {
   TBookmark& bookmark = context_.doc.navigation->outlines.Add();
   bookmark.title =
       text_.HasBytes() ? DEDIRO::TDualString(text_.Bytes(title)) : DEDIRO::TDualString(text_.Units(title));
-  const double height = layout_.HasWords() ? layout_.GetLineHeight() : state_.font->GetFontSize();
+  const double height = layout_.HasWords() ? layout_.GetLineHeight() : state_.fontSize;
   bookmark.dest.page = page->index;
   bookmark.dest.values[1] = layout_.GetBaseline() + height;
 }

@@ -33,7 +33,7 @@ void FTextDriver::enter(const Box& rect, double baseline) {
   measureTab();
 }
 
-void FTextDriver::allowOneLine() { bottom_ = bottomForOneLine(bottom_, top_, state_.font->GetFontSize()); }
+void FTextDriver::allowOneLine() { bottom_ = bottomForOneLine(bottom_, top_, state_.fontSize); }
 
 void FTextDriver::measureTab() { tabWidth_ = layout_.GetSpaceWidth() * context_.settings.tabLength; }
 
@@ -94,6 +94,7 @@ void FTextDriver::FTextPageBreak() {
       if (chosen.size != style.size) leading = static_cast<float>(chosen.size);
       style.font = chosen.font;
       style.size = chosen.size;
+      style.fontStyle = chosen.fontStyle;
       style.emulateBold = chosen.emulateBold;
       style.emulateItalic = chosen.emulateItalic;
     }

@@ -7,6 +7,7 @@
 
 #include "content/canvas.h"
 #include "content/fonts/form_fonts.h"
+#include "content/fonts/select.h"
 #include "content/formatted/driver.h"
 #include "content/text/plain.h"
 
@@ -15,7 +16,6 @@ namespace {
 
 using DEDIRO::CDrvException;
 using DEDIRO::throwIfFailed;
-using DRV_FONT::IFont;
 
 constexpr uint32_t kDecorations = fsUnderlined | fsStriked;
 
@@ -29,7 +29,6 @@ class SettingsGuard {
       : context_(context),
         restores_(restores),
         style_(TextStyle::Of(context.doc.gState, 0)),
-        fontStyle_(style_.font->GetStyle()),
         leading_(context.doc.gState.leading),
         tabLength_(context.settings.tabLength),
         fontOrigin_(context.doc.gState.fontOrigin),
@@ -46,12 +45,10 @@ class SettingsGuard {
       style_.ApplyTo(state);
       context_.settings.tabLength = tabLength_;
     }
-    style_.font->SetStyle(fontStyle_);
-    style_.font->SetFontSize(style_.size);
-    if (IFont* font = state.font) {
-      font->SetFontSize(style_.size);
-      font->SetStyle((font->GetStyle() & ~kDecorations) | (fontStyle_ & kDecorations));
-    }
+    state.fontSize = style_.size;
+    state.fontStyle = (state.fontStyle & ~kDecorations) | (style_.fontStyle & kDecorations);
+    style_.font->SetLastUse({style_.size, style_.fontStyle});
+    rememberFont(state);
     state.leading = leading_;
     state.textRise = style_.rise;
     state.fontOrigin = fontOrigin_;
@@ -65,7 +62,6 @@ class SettingsGuard {
   Context& context_;
   Restores restores_;
   TextStyle style_;
-  uint32_t fontStyle_;
   float leading_;
   int32_t tabLength_;
   int32_t fontOrigin_;
@@ -89,7 +85,7 @@ Box NormalizeTextRect(Box rect, const CPDFPage& page, double fontSize) {
 
 const Box& normalTextRect(Context& context) {
   Box& rect = context.settings.textRect;
-  rect = NormalizeTextRect(rect, *context.doc.currPage, context.doc.gState.font->GetFontSize());
+  rect = NormalizeTextRect(rect, *context.doc.currPage, context.doc.gState.fontSize);
   return rect;
 }
 
@@ -178,8 +174,7 @@ double formattedTextHeight(Context& context, double width, int32_t align, Text t
   if (text.empty()) return 0;
   checkForMeasuring<Text>(context);
   const Box column = {0, kNoLowerEdge, width < 0 ? 1 : width + kTextRectSlack, 0};
-  return measure(context,
-                 NormalizeTextRect(column, *context.doc.currPage, context.doc.gState.font->GetFontSize()),
+  return measure(context, NormalizeTextRect(column, *context.doc.currPage, context.doc.gState.fontSize),
                  align, text);
 }
 

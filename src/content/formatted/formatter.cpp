@@ -36,19 +36,19 @@ void CTextFormatter::Restyle() {
       !line_.styles.empty() && (line_.runs.empty() || line_.runs.back().style != line_.styles.size() - 1);
   if (isUnused) line_.styles.pop_back();
   line_.styles.push_back(TextStyle::Of(state_, decorations_));
-  spaceWidth_ = state_.font->GetSpaceWidth(state_.font->GetFontSize()) * state_.spacing.scaling * 0.01;
+  spaceWidth_ = state_.font->GetSpaceWidth(state_.fontSize) * state_.spacing.scaling * 0.01;
 }
 
 CTextFormatter::Head CTextFormatter::headThatFits(SourceText::Span word, double room) const {
   DRV_FONT::IFont& font = *state_.font;
   if (word.size() <= kLongWord) {
-    const double width = text_.Advance(word, font, state_.spacing);
+    const double width = text_.Advance(word, font, state_.fontSize, state_.spacing);
     if (width <= room) return {word.end, width};
   }
   Head head{word.begin, 0};
   while (head.end < word.end) {
     const size_t next = std::min(head.end + text_.CharacterLength(head.end, font), word.end);
-    const double width = head.width + text_.Advance({head.end, next}, font, state_.spacing);
+    const double width = head.width + text_.Advance({head.end, next}, font, state_.fontSize, state_.spacing);
     if (width > room) break;
     head = {next, width};
   }
@@ -92,7 +92,7 @@ void CTextFormatter::AddEmptyRun(size_t at, Gap gap) {
 }
 
 void CTextFormatter::makeRoomForRise() {
-  const double size = state_.font->GetFontSize();
+  const double size = state_.fontSize;
   const double rise = state_.textRise;
   lineHeight_ = std::max<double>(lineHeight_, state_.leading > 0 ? state_.leading : size);
   lowestRise_ = std::min(lowestRise_, rise);

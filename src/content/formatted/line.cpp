@@ -18,13 +18,12 @@ struct Piece {
 
 void splitByLevel(const TTextRun& run, const TextStyle& style, const SourceText& text,
                   std::vector<Piece>& pieces) {
-  style.font->SetFontSize(style.size);
   TTextRun rest = run;
   for (size_t at = run.text.begin + 1; at < run.text.end; ++at) {
     if (text.Level(at) == text.Level(rest.text.begin)) continue;
     TTextRun head = rest;
     head.text.end = at;
-    head.width = text.Advance(head.text, *style.font, style.spacing);
+    head.width = text.Advance(head.text, *style.font, style.size, style.spacing);
     pieces.push_back({head, text.Level(head.text.begin), false});
     rest.text.begin = at;
     rest.width -= head.width;
@@ -81,9 +80,11 @@ void DrawDecorations(const TextLine& line, uint32_t kind, double baseline, TGrap
     open->ApplyTo(state);
     const DRV_FONT::IFont& font = *open->font;
     const bool isUnderline = kind == fsUnderlined;
-    const double y = baseline + open->rise + (isUnderline ? font.GetUnderlinePos() : font.GetStrikeoutPos());
+    const double size = open->size;
+    const double y =
+        baseline + open->rise + (isUnderline ? font.GetUnderlinePos(size) : font.GetStrikeoutPos(size));
     writer.AddDecorationLine({from, y}, {to, y},
-                             isUnderline ? font.GetUnderlineThickness() : font.GetStrikeoutSize());
+                             isUnderline ? font.GetUnderlineThickness(size) : font.GetStrikeoutSize(size));
   };
   for (const TTextRun& run : line.runs) {
     const TextStyle& style = line.styles[run.style];
@@ -101,13 +102,14 @@ void DrawDecorations(const TextLine& line, uint32_t kind, double baseline, TGrap
 }  // namespace
 
 TextStyle TextStyle::Of(const TGraphicState& state, uint32_t decorations) {
-  return {state.font,        state.font->GetFontSize(), state.spacing,   state.textRise,
-          state.emulateBold, state.emulateItalic,       state.fillColor, decorations};
+  return {state.font,        state.fontSize,      state.fontStyle, state.spacing, state.textRise,
+          state.emulateBold, state.emulateItalic, state.fillColor, decorations};
 }
 
 void TextStyle::ApplyTo(TGraphicState& state) const {
-  font->SetFontSize(size);
   state.font = font;
+  state.fontSize = size;
+  state.fontStyle = fontStyle;
   state.spacing = spacing;
   state.textRise = rise;
   state.emulateBold = emulateBold;
@@ -119,12 +121,11 @@ TextLine withFallbackFonts(const TextLine& line, const SourceText& text) {
   TextLine result;
   for (TTextRun rest : line.runs) {
     const TextStyle& style = line.styles[rest.style];
-    style.font->SetFontSize(style.size);
     while (!rest.text.empty()) {
       const auto [font, length] = text.Fallbacks().FirstRun(*style.font, text.Units(rest.text));
       TTextRun head = rest;
       head.text.end = head.text.begin + length;
-      head.width = text.Advance(head.text, *style.font, style.spacing);
+      head.width = text.Advance(head.text, *style.font, style.size, style.spacing);
       head.style = static_cast<uint32_t>(result.styles.size());
       result.runs.push_back(head);
       result.styles.push_back(style);

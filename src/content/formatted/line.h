@@ -18,6 +18,7 @@ struct TextStyle {
 
   DRV_FONT::IFont* font;
   double size;
+  uint32_t fontStyle;
   DRV_FONT::TextSpacing spacing;
   float rise;
   bool emulateBold;

@@ -86,9 +86,9 @@ size_t SourceText::CharacterLength(size_t at, const IFont& font) const {
   return std::clamp<size_t>(length, 1, rest);
 }
 
-double SourceText::Advance(Span span, IFont& font, const DRV_FONT::TextSpacing& spacing) const {
-  const double width =
-      HasBytes() ? font.GetTextWidth(Bytes(span), spacing) : fallbacks_.TextWidth(font, Units(span), spacing);
+double SourceText::Advance(Span span, IFont& font, double size, const DRV_FONT::TextSpacing& spacing) const {
+  const double width = HasBytes() ? font.GetTextWidth(Bytes(span), size, spacing)
+                                  : fallbacks_.TextWidth(font, Units(span), size, spacing);
   return width + spacing.character * spacing.scaling * 0.01;
 }
 

@@ -47,7 +47,7 @@ class SourceText {
   // The units of the character that begins here; never 0.
   size_t CharacterLength(size_t at, const DRV_FONT::IFont& font) const;
   // How far writing the text moves on: with the character spacing behind its last character.
-  double Advance(Span span, DRV_FONT::IFont& font, const DRV_FONT::TextSpacing& spacing) const;
+  double Advance(Span span, DRV_FONT::IFont& font, double size, const DRV_FONT::TextSpacing& spacing) const;
 
   bool IsBidi() const { return !levels_.empty(); }
   uint8_t BaseLevel() const { return baseLevel_; }

@@ -35,15 +35,6 @@ std::basic_string_view<Char> viewOf(const Char* text, uint32_t length) {
 }
 
 template <typename Text>
-DRV_FONT::TextRun writeMatrixRun(Context& context, const Matrix& matrix, Text text) {
-  if constexpr (kIsUtf16<Text>) {
-    return openWriter(context).WriteMatrixRunW(matrix, text, context.settings.bidiMode);
-  } else {
-    return openWriter(context).WriteMatrixRunA(matrix, text, context.settings.bidiMode);
-  }
-}
-
-template <typename Text>
 int32_t writeThrough(Context& context, const TPDFMatrix* matrix, Text text) {
   if (text.empty()) return 0;
   return matrix ? writeTextMatrix(context, *matrix, text) : kNullPointer;
@@ -57,7 +48,7 @@ int32_t writeAngleText(Context& context, Text text, double angle, Point center, 
   checkAngles(angle);
   const Matrix turned = rotationMatrix(context.doc.gState.pageCoords == pcTopDown ? -angle : angle, center);
   const Matrix matrix = openWriter(context).PlaceText(start.x, start.y) * turned;
-  const double width = writeMatrixRun(context, matrix, text).width;
+  const double width = openWriter(context).WriteMatrixRun(matrix, text, context.settings.bidiMode).width;
   if (kIsUtf16<Text>) {
     context.doc.currPage->lastTextX = start.x + width;  // from where the next text can go on
     context.doc.currPage->lastTextY = start.y;
@@ -104,11 +95,7 @@ int32_t writeText(Context& context, double x, double y, Text text) {
   if (text.empty()) return 0;
   if (const int32_t code = beginText<Text>(context); code < 0) return code;
   checkNumbers(x, y);
-  if constexpr (kIsUtf16<Text>) {
-    openWriter(context).WriteTextRunW(x, y, text, context.settings.bidiMode);
-  } else {
-    openWriter(context).WriteTextRunA(x, y, text, context.settings.bidiMode);
-  }
+  openWriter(context).WriteTextRun(x, y, text, context.settings.bidiMode);
   warnOfMissingGlyphs(context);
   return 0;
 }
@@ -117,23 +104,20 @@ template <typename Text>
 int32_t writeTextMatrix(Context& context, const Matrix& matrix, Text text) {
   if (text.empty()) return 0;
   if (const int32_t code = beginText<Text>(context); code < 0) return code;
-  const DRV_FONT::IFont& font = activeFont(context);
+  const TGraphicState& state = context.doc.gState;
   checkNumbers(matrix);
   // The glyphs of a column stand centred on its line.
-  writeMatrixRun(context, Matrix{.e = font.IsVertical() ? font.GetFontSize() / 2 : 0} * matrix, text);
+  const Matrix centred = Matrix{.e = state.font->IsVertical() ? state.fontSize / 2 : 0} * matrix;
+  openWriter(context).WriteMatrixRun(centred, text, context.settings.bidiMode);
   return 0;
 }
 
 template <typename Text>
 double textWidth(Context& context, Text text) {
   DRV_FONT::IFont& font = activeFont(context);
-  double width = 0;
-  if constexpr (kIsUtf16<Text>) {
-    if (DRV_FONT::isCJKCodePage(font.GetCodePage())) throw CDrvException(kNeedsAnsiForm);
-    width = font.GetTextWidthW(text, context.doc.gState.spacing);
-  } else {
-    width = font.GetTextWidth(text, context.doc.gState.spacing);
-  }
+  if (kIsUtf16<Text> && DRV_FONT::isCJKCodePage(font.GetCodePage())) throw CDrvException(kNeedsAnsiForm);
+  const TGraphicState& state = context.doc.gState;
+  const double width = font.GetTextWidth(text, state.fontSize, state.spacing);
   warnOfMissingGlyphs(context);
   return width;
 }
@@ -215,8 +199,9 @@ double CPDF::GetLastTextPosY() {
 
 int32_t CPDF::BeginContinueText(double x, double y) {
   return Guarded("BeginContinueText", [&](Context& context) {
-    const double size = activeFont(context).GetFontSize();
-    if (context.doc.gState.leading == 0) context.doc.gState.leading = static_cast<float>(size);
+    activeFont(context);
+    TGraphicState& state = context.doc.gState;
+    if (state.leading == 0) state.leading = static_cast<float>(state.fontSize);
     context.doc.continuePosition = {x, y};
   });
 }

@@ -89,11 +89,11 @@ class CContentWriter : public PageWriter {
 
   // Text. The point is where the text starts, in the caller's coordinates; the bidirectional mode says how
   // Hebrew and UTF-16 text is put into visual order.
-  DRV_FONT::TextRun WriteTextRunA(double x, double y, std::string_view text, int32_t bidiMode = bmNone);
-  DRV_FONT::TextRun WriteTextRunW(double x, double y, std::u16string_view text, int32_t bidiMode = bmNone);
+  DRV_FONT::TextRun WriteTextRun(double x, double y, std::string_view text, int32_t bidiMode = bmNone);
+  DRV_FONT::TextRun WriteTextRun(double x, double y, std::u16string_view text, int32_t bidiMode = bmNone);
   // The same through a text matrix. Text at a point has that of PlaceText.
-  DRV_FONT::TextRun WriteMatrixRunA(const DEDIRO::Matrix& matrix, std::string_view text, int32_t bidiMode);
-  DRV_FONT::TextRun WriteMatrixRunW(const DEDIRO::Matrix& matrix, std::u16string_view text, int32_t bidiMode);
+  DRV_FONT::TextRun WriteMatrixRun(const DEDIRO::Matrix& matrix, std::string_view text, int32_t bidiMode);
+  DRV_FONT::TextRun WriteMatrixRun(const DEDIRO::Matrix& matrix, std::u16string_view text, int32_t bidiMode);
   DEDIRO::Matrix PlaceText(double x, double y) const;
   // For a layout of the caller's own: the text is neither reordered nor underlined. Its lines, in the fill
   // colour, are drawn when the text object ends.
@@ -119,10 +119,12 @@ class CContentWriter : public PageWriter {
   void BeginLayer(DEDIRO::CBaseResource& layer);
   int32_t EndLayer();
 
-  // Save levels. A "q" is written only when a clip needs it; RestoreTo closes all that came after the level
-  // and tells whether that took a "Q".
+  // Save levels. A "q" is written only when a clip or an extended graphics state needs it; RestoreTo closes
+  // all that came after the level.
   size_t GetLevel() const { return savedStates_.size(); }
-  bool RestoreTo(size_t level);
+  void RestoreTo(size_t level);
+  // A level for the extended graphics state that was set. As a clip it waits until something is drawn.
+  void BeginLevel();
   size_t CountWrittenLevels() const { return GetLevel() - (clip_.GetMemSize() > 0 ? 1 : 0); }
 
   const DEDIRO::Matrix& GetPageMatrix() const { return matrix_; }
@@ -187,6 +189,7 @@ class CContentWriter : public PageWriter {
   const LineStyle& lineStyle();
   void writeNamed(DEDIRO::CStream& out, DEDIRO::CBaseResource& resource, std::string_view operation);
 
+  void prepareClip();
   void prepareText(int32_t mode);
   void applyTextState();
   void applyTextColors(int32_t mode, bool isBold);

@@ -157,13 +157,23 @@ void CContentWriter::FillPath(int32_t fillMode) {
 
 // ---- clipping and save levels ----------------------------------------------------------------------------
 
-void CContentWriter::Clip(bool evenOdd, int32_t fillMode) {
-  if (segments_ <= 1) return dropPath();
+// What waits together shares one "q". What a restored state has to end needs its own.
+void CContentWriter::prepareClip() {
   Flush();
-  // Clips that wait together share one "q". One that a restored state has to end needs its own.
   if (clipSaves_ != page_.savedStates) CommitClip();
   clipSaves_ = page_.savedStates;
   if (clip_.GetMemSize() == 0) savedStates_.push_back(emitted_);
+}
+
+void CContentWriter::BeginLevel() {
+  if (!state_.extGState || state_.extGState == emitted_.extGState) return;
+  prepareClip();
+  applyExtGState(clip_);
+}
+
+void CContentWriter::Clip(bool evenOdd, int32_t fillMode) {
+  if (segments_ <= 1) return dropPath();
+  prepareClip();
   // What the painting needs travels with the clip, behind its "q".
   const Painting* painting = paintingOf(fillMode);
   if (painting) applyPaintState(clip_, painting->fills, painting->strokes);
@@ -182,11 +192,10 @@ void CContentWriter::CommitClip() {
   clipPaints_ = false;
 }
 
-bool CContentWriter::RestoreTo(size_t level) {
-  if (savedStates_.size() <= level) return false;
+void CContentWriter::RestoreTo(size_t level) {
+  if (savedStates_.size() <= level) return;
   Flush();
   if (clipPaints_) CommitClip();
-  bool isWritten = false;
   while (savedStates_.size() > level) {
     emitted_ = std::move(savedStates_.back());
     savedStates_.pop_back();
@@ -195,10 +204,8 @@ bool CContentWriter::RestoreTo(size_t level) {
       continue;
     }
     out_.Write("Q\n");
-    isWritten = true;
   }
   dropPath();
-  return isWritten;
 }
 
 }  // namespace Vidudi

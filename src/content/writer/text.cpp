@@ -91,12 +91,11 @@ void CContentWriter::applyTextState() {
   apply(emitted_.textScaling, state_.spacing.scaling, "Tz\n");
   applyTextColors(mode, isBold);
   if (differs(emitted_.textDrawMode, mode)) textOperators().Printf("%d Tr\n", mode);
-  const double size = state_.font->GetFontSize();
-  if (emitted_.font == state_.font && emitted_.fontSize == size) return;
+  if (emitted_.font == state_.font && emitted_.fontSize == state_.fontSize) return;
   writeNamed(textOperators(), *state_.font, " ");
-  writeOperator(text_, kAllDecimals, "Tf\n", size);
+  writeOperator(text_, kAllDecimals, "Tf\n", state_.fontSize);
   emitted_.font = state_.font;
-  emitted_.fontSize = size;
+  emitted_.fontSize = state_.fontSize;
 }
 
 void CContentWriter::applyTextColors(int32_t mode, bool isBold) {
@@ -104,7 +103,7 @@ void CContentWriter::applyTextColors(int32_t mode, bool isBold) {
     applyPaint(textOperators(), Side::Fill, state_.fillColor, state_.fillPattern);
   }
   if (isBold) {  // emulated by an outline in the colour of the text
-    const auto weight = static_cast<double>(DRV_FONT::weightOf(state_.font->GetStyle()));
+    const auto weight = static_cast<double>(DRV_FONT::weightOf(state_.fontStyle));
     const auto fileWeight = static_cast<double>(DRV_FONT::weightOf(state_.font->GetFileStyle()));
     applyLine(textOperators(), state_.fillColor, {}, (weight - fileWeight) / 1000 * lineScale_, {});
   } else if (strokesText(mode)) {  // the width of an outline does not follow the caller's coordinates
@@ -150,7 +149,7 @@ void CContentWriter::writeTextMatrix(const Matrix& m) {
 // The matrix begins at the start of the baseline, or of the column of a vertical font, which hangs from its
 // point.
 Matrix CContentWriter::PlaceText(double x, double y) const {
-  const double size = state_.font->GetFontSize();
+  const double size = state_.fontSize;
   const bool isTop = state_.fontOrigin == orTopLeft;
   if (state_.font->IsVertical()) return {1, 0, 0, upwards(), x + size / 2, isTop ? y : y + upwards() * size};
   return {1, 0, 0, upwards(), x, isTop ? y - upwards() * size : y};
@@ -179,12 +178,7 @@ void CContentWriter::endRun(const Matrix& m, double width) {
 
 template <typename Text>
 DRV_FONT::TextRun CContentWriter::showText(const Matrix& onPage, Text text) {
-  DRV_FONT::TextRun run;
-  if constexpr (std::is_same_v<Text, std::string_view>) {
-    run = state_.font->WriteTextA(text_, text, state_.spacing);
-  } else {
-    run = state_.font->WriteTextW(text_, text, state_.spacing);
-  }
+  const DRV_FONT::TextRun run = state_.font->WriteText(text_, text, state_.fontSize, state_.spacing);
   endRun(onPage, run.width);
   return run;
 }
@@ -204,12 +198,12 @@ DRV_FONT::TextRun CContentWriter::writeMatrixRun(const Matrix& matrix, Text text
   if (!state_.font->IsVertical()) addDecorations(m, run.width);
   return run;
 }
-DRV_FONT::TextRun CContentWriter::WriteMatrixRunA(const Matrix& matrix, std::string_view text,
-                                                  int32_t bidiMode) {
+DRV_FONT::TextRun CContentWriter::WriteMatrixRun(const Matrix& matrix, std::string_view text,
+                                                 int32_t bidiMode) {
   return writeMatrixRun(matrix, text, bidiMode);
 }
-DRV_FONT::TextRun CContentWriter::WriteMatrixRunW(const Matrix& matrix, std::u16string_view text,
-                                                  int32_t bidiMode) {
+DRV_FONT::TextRun CContentWriter::WriteMatrixRun(const Matrix& matrix, std::u16string_view text,
+                                                 int32_t bidiMode) {
   return writeMatrixRun(matrix, text, bidiMode);
 }
 
@@ -222,22 +216,23 @@ DRV_FONT::TextRun CContentWriter::writeTextRun(double x, double y, Text text, in
   page_.lastTextY = isVertical ? y - upwards() * run.width : y;
   return run;
 }
-DRV_FONT::TextRun CContentWriter::WriteTextRunA(double x, double y, std::string_view text, int32_t bidiMode) {
+DRV_FONT::TextRun CContentWriter::WriteTextRun(double x, double y, std::string_view text, int32_t bidiMode) {
   return writeTextRun(x, y, text, bidiMode);
 }
-DRV_FONT::TextRun CContentWriter::WriteTextRunW(double x, double y, std::u16string_view text,
-                                                int32_t bidiMode) {
+DRV_FONT::TextRun CContentWriter::WriteTextRun(double x, double y, std::u16string_view text,
+                                               int32_t bidiMode) {
   return writeTextRun(x, y, text, bidiMode);
 }
 
 void CContentWriter::addDecorations(const Matrix& m, double width) {
   const DRV_FONT::IFont& font = *state_.font;
+  const double size = state_.fontSize;
   const auto add = [&](double position) {
-    const double thickness = font.GetUnderlineThickness() * lineScale_;
+    const double thickness = font.GetUnderlineThickness(size) * lineScale_;
     decorations_.push_back({state_.fillColor, thickness, m.apply(0, position), m.apply(width, position)});
   };
-  if (font.GetStyle() & fsUnderlined) add(font.GetUnderlinePos());
-  if (font.GetStyle() & fsStriked) add(font.GetStrikeoutPos());
+  if (state_.fontStyle & fsUnderlined) add(font.GetUnderlinePos(size));
+  if (state_.fontStyle & fsStriked) add(font.GetStrikeoutPos(size));
 }
 
 void CContentWriter::AddDecorationLine(Point from, Point to, double thickness) {

@@ -49,7 +49,7 @@ IFont& makeStandardFont(FontList& fonts, int32_t index, int32_t codePage, CPDFEn
   return fonts.Add(std::move(font));
 }
 
-// One that is loaded already keeps the style and the size that its text has.
+// One that is loaded already serves again.
 IFont* selectHostFont(Context& context, const DRV_FONT::FontNameAndStyle& wanted, int32_t codePage) {
   FontList& fonts = context.doc.fonts;
   const auto keyOf = [&](bool asFamily) {

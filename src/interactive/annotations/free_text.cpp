@@ -17,21 +17,6 @@ namespace {
 
 using DRV_FONT::IFont;
 
-// The font may be one that the pages use, in a size of their own.
-class FontSizeScope {
- public:
-  FontSizeScope(IFont& font, double size) : font_(font), before_(font.GetFontSize()) {
-    font.SetFontSize(size);
-  }
-  FontSizeScope(const FontSizeScope&) = delete;
-  FontSizeScope& operator=(const FontSizeScope&) = delete;
-  ~FontSizeScope() { font_.SetFontSize(before_); }
-
- private:
-  IFont& font_;
-  double before_;
-};
-
 double fontSizeOf(const CPDFFreeTextAnnot& annotation) {
   constexpr double kLargestAutomaticSize = 12;
   if (annotation.fontSize > 0) return annotation.fontSize;
@@ -65,9 +50,10 @@ void drawText(Context& context, const CPDFFreeTextAnnot& annotation) {
   const double border = annotation.border.width;
   if (text.empty() || width <= 2 * border || height <= 0) return;
   IFont& font = fontForText(context, fontOf(context, annotation), text);
-  const FontSizeScope size(font, fontSizeOf(annotation));
   TGraphicState& state = context.doc.gState;
   state.font = &font;
+  state.fontSize = fontSizeOf(annotation);
+  state.fontStyle = annotation.fontStyle;
   DEDIRO::throwIfFailed(setFillColor(context, textColorOf(annotation)));
   CContentWriter& writer = openWriter(context);
   writeTextBlock(

@@ -87,6 +87,7 @@ int32_t createFreeText(Context& context, const AnnotPlace& place, Comment commen
   text.backColor = strokeColorAsRGB(context);
   text.textColor = text.backColor;
   text.font = context.doc.gState.font;
+  text.fontStyle = context.doc.gState.fontStyle;
   text.align = align & kAlignmentBits;
   text.needsAppearance = true;
   return finishAnnot(context, text);

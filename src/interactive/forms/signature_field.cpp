@@ -56,7 +56,6 @@ struct Fit {
   double subjectHeight;
 };
 
-// Leaves the size in the font.
 Fit FitSigFieldFontSize(Context& context, const CPDFField& widget, IFont& font, const SignatureText& text) {
   constexpr double kSmallest = 0.1;
   constexpr double kSubjectLines = 3;  // at most
@@ -68,12 +67,13 @@ Fit FitSigFieldFontSize(Context& context, const CPDFField& widget, IFont& font, 
   Fit fit = {0, std::max(box.width - 2 * border - 2, 1.0), 0};
   const auto setSize = [&](double size) {
     fit.fontSize = std::max(size, kSmallest);
-    font.SetFontSize(fit.fontSize);
-    fit.subjectHeight =
-        text.subject.empty() ? 0 : textBlockHeight(context, {.font = &font}, fit.width, text.subject);
+    fit.subjectHeight = 0;
+    if (text.subject.empty()) return;
+    const TGraphicState state{.font = &font, .fontSize = fit.fontSize};
+    fit.subjectHeight = textBlockHeight(context, state, fit.width, text.subject);
   };
   const auto fitLine = [&](const std::u16string& line) {
-    if (const double width = measureLine(context, font, line, {}); width > fit.width)
+    if (const double width = measureLine(context, font, line, fit.fontSize, {}); width > fit.width)
       setSize(fit.fontSize * fit.width / width);
   };
 
@@ -118,7 +118,7 @@ CPDFPage& drawText(Context& context, CPDFField& widget, const SignatureText& tex
   const Fit fit = FitSigFieldFontSize(context, widget, font, text);
 
   WidgetCanvas canvas(context, widget);
-  canvas.SetText(font);
+  canvas.SetText(font, fit.fontSize);
   const double x = widget.border.width + 1;
   double y = canvas.Size().height - widget.border.width - fit.fontSize;
   if (!text.signedBy.empty()) canvas.WriteText(x, y, text.signedBy);

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 #include "interpreter/analysis/analysis.h"
@@ -24,27 +23,6 @@ constexpr double kPointsPerInch = 72;
 const Matrix* matrixOrNull(const CPDFPage& object) {
   return object.matrix == Matrix() ? nullptr : &object.matrix;
 }
-
-// Callers measure codes with the font of the content, so that has the size of the content while they are
-// called. Afterwards the document's own text needs the old one.
-class BorrowedFonts {
- public:
-  BorrowedFonts() = default;
-  BorrowedFonts(const BorrowedFonts&) = delete;
-  BorrowedFonts& operator=(const BorrowedFonts&) = delete;
-  ~BorrowedFonts() {
-    for (const auto& [font, size] : ownSizes_) font->SetFontSize(size);
-  }
-
-  void SetSize(IFont& font, double size) {
-    if (font.GetFontSize() == size) return;
-    ownSizes_.try_emplace(&font, font.GetFontSize());
-    font.SetFontSize(size);
-  }
-
- private:
-  std::unordered_map<IFont*, double> ownSizes_;
-};
 
 class CParsePage : public CBaseAdaptor {
  public:
@@ -188,7 +166,7 @@ class CParsePage : public CBaseAdaptor {
   template <class Result, class... Parameters, class... Values>
   int32_t raise(Result (*callback)(const void*, Parameters...), Values... values) {
     if (!callback || isCanceled_) return isCanceled_ ? kCanceled : 0;
-    if (state_.font) fonts_.SetSize(*state_.font, state_.fontSize);
+    if (state_.font) state_.font->SetFontSize(state_.fontSize);  // callers measure codes with it
     int32_t result = 0;
     if constexpr (std::is_void_v<Result>) {
       callback(data_, values...);
@@ -206,7 +184,6 @@ class CParsePage : public CBaseAdaptor {
   const uint32_t flags_;
   bool isCanceled_ = false;
   TextDecoder decoder_;
-  BorrowedFonts fonts_;
 };
 
 }  // namespace

@@ -91,9 +91,8 @@ int32_t getPageText(Context& context, TPDFStack& stack) {
   if (result != kAnswerKnown) walk->parser.ResetText();
 
   walk->adaptor.Describe(stack);
-  // Callers measure codes with the font of the record. Those that the document draws with keep their size.
-  DRV_FONT::IFont* font = walk->adaptor.GetFont();
-  if (font && font->IsImported() && font != context.doc.gState.font) font->SetFontSize(stack.FontSize);
+  // Callers measure codes with the font of the record.
+  if (DRV_FONT::IFont* font = walk->adaptor.GetFont()) font->SetFontSize(stack.FontSize);
   stack.Text = walk->parser.TextBytes().data();
   stack.TextLen = static_cast<uint32_t>(walk->parser.TextBytes().size());
   stack.RawKern = walk->parser.TextRecords().data();

@@ -62,20 +62,16 @@ FontChoice::FontChoice(Context& context, uint32_t flags)
       flags_(flags),
       searchOrder_(context.fonts.searchOrder),
       usedStdFonts_(context.fonts.stdFonts.GetUseStdFonts()) {
-  for (const auto& font : context.doc.fonts.all())
-    before_.push_back({font->GetFontSize(), font->GetStyle(), font->GetCodePage()});
+  for (const auto& font : context.doc.fonts.all()) codePages_.push_back(font->GetCodePage());
   context.fonts.searchOrder = CPDFFontManager::kDefaultOrder;
 }
 
 FontChoice::~FontChoice() {
   context_.fonts.searchOrder = searchOrder_;
   context_.fonts.stdFonts.SetUseStdFonts(usedStdFonts_);
-  for (size_t handle = 0; handle < before_.size(); ++handle) {
+  for (size_t handle = 0; handle < codePages_.size(); ++handle) {
     IFont& font = context_.doc.fonts[handle];
-    const Before& before = before_[handle];
-    if (font.GetFontSize() != before.size) font.SetFontSize(before.size);
-    if (font.GetCodePage() != before.codePage) font.SetCodePage(before.codePage);
-    font.SetStyle(before.style);
+    if (font.GetCodePage() != codePages_[handle]) font.SetCodePage(codePages_[handle]);
   }
 }
 
@@ -121,15 +117,16 @@ ChosenFont FontChoice::Choose(const LogicalFont& wanted, std::u16string& text, U
   const bool isStandard = font.GetFontIndex() >= 0;
   ChosenFont chosen{&font, wanted.size};
   if (wanted.sizeIsCell && metrics.lineHeight > 0) chosen.size *= 1000.0 / metrics.lineHeight;
-  font.SetFontSize(chosen.size);
-  chosen.ascent = (isStandard ? metrics.fontBBox[3] : metrics.ascent) * font.GetScale();
-  chosen.descent = (isStandard ? metrics.fontBBox[1] : metrics.descent) * font.GetScale();
+  const double scale = DRV_FONT::scaleOf(chosen.size);
+  chosen.ascent = (isStandard ? metrics.fontBBox[3] : metrics.ascent) * scale;
+  chosen.descent = (isStandard ? metrics.fontBBox[1] : metrics.descent) * scale;
 
   if (wanted.averageWidth >= 1) {
     const Family& family = familyOf(wanted);
     const bool standsIn = isStandard || font.GetFamilyName() == family.twin;
-    const double scaling =
-        wanted.averageWidth / (standsIn ? family.averageWidth * chosen.size : font.GetAvgWidth()) * 100;
+    const double scaling = wanted.averageWidth /
+                           (standsIn ? family.averageWidth * chosen.size : font.GetAvgWidth(chosen.size)) *
+                           100;
     if (scaling >= 15 && scaling <= 200) chosen.scaling = scaling;
   }
   const auto weight = static_cast<int32_t>(weightOf(wanted.style));

@@ -25,7 +25,7 @@ namespace Vidudi::emf {
 
 enum class Units { Characters, Glyphs };
 
-// Lengths are logical units. The font has this size until the next choice.
+// Lengths are logical units.
 struct ChosenFont {
   DRV_FONT::IFont* font = nullptr;
   double size = 0;
@@ -53,11 +53,6 @@ class FontChoice {
   // What a text asks of a font.
   enum class Need { Latin, Symbols, Unicode, Glyphs, OtherScripts };
   enum class Source { Host, Standard };
-  struct Before {
-    double size;
-    uint32_t style;
-    int32_t codePage;
-  };
   using Key = std::tuple<std::u16string, uint32_t, uint8_t, Need>;  // face, style, family
 
   template <class Search>
@@ -74,7 +69,7 @@ class FontChoice {
   const uint32_t flags_;
   const std::array<int32_t, 4> searchOrder_;
   const bool usedStdFonts_;
-  std::vector<Before> before_;  // by handle
+  std::vector<int32_t> codePages_;  // of the caller's fonts, by handle
   struct Found {
     DRV_FONT::IFont* font;
     int32_t codePage;

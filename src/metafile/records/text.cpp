@@ -83,7 +83,8 @@ bool isBlank(const Run& run) {
 
 void measure(const Playback& play, Run& run, Layout& layout) {
   const auto widthOf = [&](std::u16string_view text) {
-    return layout.font.font->GetTextWidthW(text, {.scaling = static_cast<float>(layout.scaling)});
+    const DRV_FONT::TextSpacing spacing{.scaling = static_cast<float>(layout.scaling)};
+    return layout.font.font->GetTextWidth(text, layout.font.size, spacing);
   };
   if (isBlank(run)) {
     layout.width = run.advances.empty() ? widthOf(u" ") : run.advances[0];
@@ -168,8 +169,10 @@ void DrawTextDecorations(Playback& play, const Layout& layout, const Ink& ink) {
     if (line.Segments() > 0) play.output.Stroke(line, {ink, std::abs(thickness) * play.LineUnit()});
   };
   const DRV_FONT::IFont& font = *layout.font.font;
-  if (play.dc.font.style & fsUnderlined) drawLine(font.GetUnderlinePos(), font.GetUnderlineThickness());
-  if (play.dc.font.style & fsStriked) drawLine(font.GetStrikeoutPos(), font.GetStrikeoutSize());
+  const double size = layout.font.size;
+  if (play.dc.font.style & fsUnderlined)
+    drawLine(font.GetUnderlinePos(size), font.GetUnderlineThickness(size));
+  if (play.dc.font.style & fsStriked) drawLine(font.GetStrikeoutPos(size), font.GetStrikeoutSize(size));
 }
 
 bool fitsInto(const Playback& play, const Rect& cell, const Layout& layout, const Rect& rectangle) {
@@ -198,7 +201,8 @@ void ShowText(Playback& play, Run run, std::optional<TextMode> pathMode) {
   if (!isDrawable(play, layout)) return;
   DEDIRO::CStream codes(256);
   if (!isBlank(run))
-    layout.font.font->WriteTextCodes(codes, run.text, run.advances, static_cast<float>(layout.scaling));
+    layout.font.font->WriteTextCodes(codes, run.text, run.advances, layout.font.size,
+                                     static_cast<float>(layout.scaling));
   DEDIRO::throwIfFailed(codes.GetError());
   const TextStyle style = styleOf(play, layout, pathMode);
 

@@ -135,6 +135,7 @@ class CPDFFreeTextAnnot : public CPDFAnnotation {
   bool needsAppearance = false;
   DRV_FONT::IFont* font = nullptr;
   float fontSize = 0;  // 0 fits the text to the height
+  uint32_t fontStyle = 0;
   uint32_t textColor = 0;
 
  protected:

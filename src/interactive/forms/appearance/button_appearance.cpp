@@ -51,9 +51,9 @@ void DrawButtonCaption(WidgetCanvas& canvas, CPDFField& button, Press press, con
   setDefaultAppearance(button, *font.named, caption.empty() ? button.fontSize : font.size);
   if (caption.empty()) return;
   const double inset = (button.border.HasBevels() ? 2.0 : 1.0) * button.border.width;
-  canvas.SetText(*font.shown);
+  canvas.SetText(*font.shown, font.size);
   canvas.WriteBlock({.left = inset + shiftOf(press),
-                     .top = (height + font.size - font.shown->GetDescent()) / 2 - shiftOf(press),
+                     .top = (height + font.size - font.shown->GetDescent(font.size)) / 2 - shiftOf(press),
                      .width = width - 2 * inset,
                      .align = font.align},
                     caption);
@@ -72,7 +72,7 @@ bool isRound(const CPDFField& box) {
 }
 
 // A pressed mark is smaller still.
-double markSize(DRV_FONT::IFont& font, const CPDFField& box, BoxSize size, Press press) {
+double markSize(const DRV_FONT::IFont& font, const CPDFField& box, BoxSize size, Press press) {
   const double fixed = fixedFontSize(box, size);
   const double factor = markFactor(box.checkBoxChar);
   const double side = std::min(size.width, size.height);
@@ -123,11 +123,11 @@ void drawCheckBox(WidgetCanvas& canvas, const CPDFField& box, Press press, Mark 
   canvas.BeginContent(inside);
   if (box.checkBoxChar == kDrawnCross) return drawCross(canvas.Operators(), box, size);
   DRV_FONT::IFont& font = checkMarkFont(canvas.GetContext());
-  font.SetFontSize(markSize(font, box, size, press));
+  const double fontSize = markSize(font, box, size, press);
   const std::string_view text(&box.checkBoxChar, 1);
-  canvas.SetText(font);
-  canvas.Writer().WriteTextRunA((size.width - font.GetTextWidth(text, {})) / 2,
-                                (size.height - font.GetCapHeight()) / 2, text);
+  canvas.SetText(font, fontSize);
+  canvas.Writer().WriteTextRun((size.width - font.GetTextWidth(text, fontSize, {})) / 2,
+                               (size.height - font.GetCapHeight(fontSize)) / 2, text);
 }
 
 void CreateButtonAP(Context& context, CPDFField& button) {

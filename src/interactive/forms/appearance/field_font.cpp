@@ -32,15 +32,9 @@ double firstGuess(const CPDFField& widget, BoxSize box) {
   return size >= 0.01 ? size : 1;
 }
 
-double lineHeightAt(IFont& font, double size) {
-  font.SetFontSize(size);
-  return font.GetLineHeight();
-}
-
 void fitOneLine(Context& context, FieldFont& font, const CPDFField& widget, BoxSize box,
                 std::u16string_view text) {
-  font.shown->SetFontSize(font.size);
-  const double width = measureLine(context, *font.shown, text, spacingOf(widget));
+  const double width = measureLine(context, *font.shown, text, font.size, spacingOf(widget));
   const double room = textWidthIn(widget, box);
   if (width <= 0 || width <= room) return;
   font.align = taLeft;
@@ -55,7 +49,7 @@ void fitLines(Context& context, FieldFont& font, const CPDFField& widget, BoxSiz
   state.spacing = spacingOf(widget);
   const double room = box.height - borders(widget) - 2;
   for (font.size = std::min(font.size, kLargestAutomaticSize); !text.empty();) {
-    font.shown->SetFontSize(font.size);
+    state.fontSize = font.size;
     const double height = textBlockHeight(context, state, textWidthIn(widget, box), text);
     const double smaller = font.size - (height > 2 * room && font.size > 3 ? 2 : 0.5);
     if (!(height > room) || smaller < 1) return;
@@ -77,8 +71,7 @@ void fitToWidget(Context& context, FieldFont& font, const CPDFField& widget, Box
     case ftListBox:
       if (!font.isAutomatic || font.size <= kLargestAutomaticSize) return;
       font.size = kLargestAutomaticSize;
-      font.shown->SetFontSize(font.size);
-      font.lineHeight = font.size - font.shown->GetDescent();
+      font.lineHeight = font.size - font.shown->GetDescent(font.size);
       return;
     default:
       return;
@@ -97,9 +90,9 @@ double markFactor(char mark) {
   return mark == 'n' ? 0.75 : 1;
 }
 
-double automaticFontSize(IFont& font, const CPDFField& widget, BoxSize box) {
+double automaticFontSize(const IFont& font, const CPDFField& widget, BoxSize box) {
   const double size = firstGuess(widget, box);
-  const double lineHeight = lineHeightAt(font, size);
+  const double lineHeight = font.GetLineHeight(size);
   return lineHeight > 0 ? size / lineHeight * size : size;
 }
 
@@ -127,10 +120,9 @@ FieldFont PrepareFieldFont(Context& context, CPDFField& widget, BoxSize box, std
                  .shown = &shown,
                  .size = isAutomatic ? automaticFontSize(shown, widget, box) : fixed,
                  .isAutomatic = isAutomatic,
-                 .lineHeight = lineHeightAt(shown, isAutomatic ? firstGuess(widget, box) : fixed),
+                 .lineHeight = shown.GetLineHeight(isAutomatic ? firstGuess(widget, box) : fixed),
                  .align = widget.textAlign};
   fitToWidget(context, font, widget, box, text);
-  shown.SetFontSize(font.size);
   return font;
 }
 

@@ -12,7 +12,7 @@ namespace Vidudi {
 
 struct FieldFont {
   DRV_FONT::IFont* named;  // in the default appearance
-  DRV_FONT::IFont* shown;  // another one for a text with characters that the first lacks; it has the size
+  DRV_FONT::IFont* shown;  // another one for a text with characters that the first lacks
   double size;
   bool isAutomatic;
   double lineHeight;  // of a list, or of a text of several lines; 0 for the font size
@@ -29,7 +29,7 @@ DRV_FONT::IFont& fontOfField(Context& context, CPDFField& widget);
 // The mark of a check box does not fill the size that it is given.
 double markFactor(char mark);
 // The size that fills the widget with one line.
-double automaticFontSize(DRV_FONT::IFont& font, const CPDFField& widget, BoxSize box);
+double automaticFontSize(const DRV_FONT::IFont& font, const CPDFField& widget, BoxSize box);
 double fixedFontSize(const CPDFField& widget, BoxSize box);  // 0 when it is automatic
 
 // The size 0 stands for automatic.

@@ -41,7 +41,7 @@ std::u16string inOneLine(std::u16string text) {
 
 void drawComb(WidgetCanvas& canvas, const FieldFont& font, int32_t cells, std::u16string_view text) {
   const double cell = canvas.Size().width / cells;
-  const double y = (canvas.Size().height - font.shown->GetAscent()) / 2;
+  const double y = (canvas.Size().height - font.shown->GetAscent(font.size)) / 2;
   for (int32_t i = 0; i < cells && !text.empty(); ++i) {
     const std::u16string_view character = text.substr(0, characterLength(text));
     canvas.WriteText(i * cell + (cell - canvas.TextWidth(character)) / 2, y, character);
@@ -52,7 +52,7 @@ void drawComb(WidgetCanvas& canvas, const FieldFont& font, int32_t cells, std::u
 void drawTextValue(WidgetCanvas& canvas, const CPDFField& widget, const FieldFont& font,
                    std::u16string_view text) {
   const bool isMultiline = flagsInEffect(widget) & ffMultiline;
-  canvas.SetText(*font.shown, isMultiline ? font.lineHeight : 0);
+  canvas.SetText(*font.shown, font.size, isMultiline ? font.lineHeight : 0);
   if (const int32_t cells = combCells(widget); cells > 0) return drawComb(canvas, font, cells, text);
 
   const auto [width, height] = canvas.Size();
@@ -61,7 +61,7 @@ void drawTextValue(WidgetCanvas& canvas, const CPDFField& widget, const FieldFon
   if (isMultiline) {
     block.top = height - (widget.borderColor == NO_COLOR ? kLeastMargin : widget.border.width + 1);
   } else {
-    block.top = (font.size + height - font.shown->GetDescent()) / 2;
+    block.top = (font.size + height - font.shown->GetDescent(font.size)) / 2;
     if (font.align == taLeft) block.width = kNeverWraps;
   }
   canvas.WriteBlock(block, text);
@@ -71,12 +71,13 @@ void drawComboValue(WidgetCanvas& canvas, const CPDFField& widget, const FieldFo
                     std::u16string_view text) {
   const double left = std::max<double>(widget.border.width, kLeastMargin);
   const double room = canvas.Size().width - left - widget.border.width;
-  canvas.SetText(*font.shown);
+  double size = font.size;
+  canvas.SetText(*font.shown, size);
   if (const double width = canvas.TextWidth(text); width > room && room > 0) {
-    font.shown->SetFontSize(room / width * font.size);
+    size *= room / width;
+    canvas.SetText(*font.shown, size);
   }
-  canvas.WriteText(left, (canvas.Size().height - font.shown->GetFontSize()) / 2 - font.shown->GetDescent(),
-                   text);
+  canvas.WriteText(left, (canvas.Size().height - size) / 2 - font.shown->GetDescent(size), text);
 }
 
 // The list scrolls until its first selected line shows; without a selection or a position, to its end.
@@ -98,11 +99,11 @@ void drawListLines(WidgetCanvas& canvas, const CPDFField& widget, const FieldFon
   const auto first = list.choiceValues.begin() + firstVisibleLine(list, lines);
   const auto end = first + std::min(lines + 1, list.choiceValues.end() - first);
 
-  double y = height - font.size + font.shown->GetDescent();
+  double y = height - font.size + font.shown->GetDescent(font.size);
   for (auto line = first; line != end; ++line, y -= step) {
     if (line->selected) canvas.Fill({border, y, width - border, y + step}, kSelectionColor);
   }
-  canvas.SetText(*font.shown);
+  canvas.SetText(*font.shown, font.size);
   y = height - font.size - border;
   for (auto line = first; line != end; ++line, y -= step) {
     canvas.WriteText(std::max(border, kLeastMargin), y, inOneLine(line->value.toUnicode()));

@@ -68,24 +68,25 @@ void WidgetCanvas::Fill(const Box& box, uint32_t rgb) {
   writer_.PaintPath(fmFill);
 }
 
-void WidgetCanvas::SetText(DRV_FONT::IFont& font, double leading) {
+void WidgetCanvas::SetText(DRV_FONT::IFont& font, double size, double leading) {
   state_.font = &font;
+  state_.fontSize = size;
   state_.leading = static_cast<float>(leading);
   state_.spacing = spacingOf(widget_);
   state_.fillColor = deviceColor(widget_.textColor, widget_.textColorSpace);
 }
 
 double WidgetCanvas::TextWidth(std::u16string_view text) const {
-  return measureLine(context_, *state_.font, text, state_.spacing);
+  return measureLine(context_, *state_.font, text, state_.fontSize, state_.spacing);
 }
 
 void WidgetCanvas::WriteText(double x, double y, std::u16string_view text) {
   if (fallbackFontsFor(context_, *state_.font, text).empty()) {
-    writer_.WriteTextRunW(x, y, text, context_.settings.bidiMode);
+    writer_.WriteTextRun(x, y, text, context_.settings.bidiMode);
     return;
   }
   // Only a block of text can change its font on the way.
-  const double firstLine = std::max<double>(state_.font->GetFontSize(), state_.leading);
+  const double firstLine = std::max<double>(state_.fontSize, state_.leading);
   WriteBlock({.left = x, .top = y + firstLine, .width = kNeverWraps}, text);
 }
 

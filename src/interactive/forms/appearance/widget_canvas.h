@@ -3,7 +3,7 @@
 //
 //   WidgetCanvas canvas(context, field);
 //   canvas.BeginContent(DrawFieldFrame(canvas.Operators(), field, canvas.Size(), Press::Up));
-//   canvas.SetText(font);
+//   canvas.SetText(font, 12);
 //   canvas.WriteText(2, 4, u"value");
 //   field.appearance = &canvas.Finish();
 //
@@ -39,8 +39,8 @@ class WidgetCanvas {
   // What follows is clipped. In the appearance of a text or choice field it is the part that viewers replace.
   void BeginContent(const Box& clip);
   void Fill(const Box& box, uint32_t rgb);
-  // In the text colour and with the spacing of the widget. The font has its size.
-  void SetText(DRV_FONT::IFont& font, double leading = 0);
+  // In the text colour and with the spacing of the widget.
+  void SetText(DRV_FONT::IFont& font, double size, double leading = 0);
   double TextWidth(std::u16string_view text) const;
   void WriteText(double x, double y, std::u16string_view text);
   void WriteBlock(const TextBlock& block, std::u16string_view text);

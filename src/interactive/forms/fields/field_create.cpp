@@ -56,8 +56,8 @@ void InitFieldDefaults(Context& context, CPDFField& field, CPDFPage& page, const
 }
 
 double activeFontSize(const Context& context) {
-  const DRV_FONT::IFont* font = context.doc.gState.font;
-  return font && font->GetFontSize() >= kSmallestFontSize ? font->GetFontSize() : 0;
+  const TGraphicState& state = context.doc.gState;
+  return state.font && state.fontSize >= kSmallestFontSize ? state.fontSize : 0;
 }
 
 void takeActiveFont(Context& context, CPDFField& field) {
