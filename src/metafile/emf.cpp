@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "document/context.h"
 #include "metafile/records/handlers.h"
 
 namespace Vidudi {
 
 using DEDIRO::CDrvException;
+using DEDIRO::Matrix;
 using DEDIRO::Point;
+using emf::Marks;
 using emf::Rect;
 
 namespace {
@@ -93,12 +96,13 @@ Rect CEMF::CalcBounds() const {
   };
   Rect bounds = frameFrom(frame.left * 100 / kFrameUnitsPerInch, frame.top * 100 / kFrameUnitsPerInch);
   if (settings_.flags & mfRclFrameEx) return bounds;
+  const Rect onDevice =
+      frameFrom(frame.left * device.x / (millimetres.x * 100), frame.top * device.y / (millimetres.y * 100));
+  if (drawn == emf::kNoRect) return onDevice;
   takeIn(bounds.left, bounds.right, drawn.left, drawn.right);
   takeIn(bounds.top, bounds.bottom, drawn.top, drawn.bottom);
 
   // The origin was taken at 100 pixels to the inch, which misses the drawing of a much finer device.
-  const Rect onDevice =
-      frameFrom(frame.left * device.x / (millimetres.x * 100), frame.top * device.y / (millimetres.y * 100));
   if (commonArea(drawn, onDevice) > commonArea(drawn, bounds)) bounds = onDevice;
 
   // Some writers put the frame at 0 wherever the drawing lies.
@@ -124,8 +128,9 @@ void CEMF::CalcScaling(double width, double height, const TIntRect* view) {
   size_ = {own.x * scale_.x, own.y * scale_.y};
 }
 
-void CEMF::Convert(Context& context, CPDFPage& page, const DEDIRO::Matrix& base) const {
-  const Point scale{std::abs(scale_.x), std::abs(scale_.y)};
+void CEMF::Convert(Context& context, CPDFPage& page, const DEDIRO::Matrix& placing) const {
+  const Matrix base = settings_.flags & mfFullScale ? placing : Matrix();
+  const Point scale{std::hypot(placing.a, placing.b), std::hypot(placing.c, placing.d)};
   const emf::Frame frame{.flags = settings_.flags,
                          .bounds = bounds_,
                          .devicePixels = data_.ReadPoint(kDevicePixelsAt),
@@ -148,6 +153,9 @@ void CEMF::Convert(Context& context, CPDFPage& page, const DEDIRO::Matrix& base)
   play.StrokeDrawingPath();
   play.output.EndText();
   play.output.RestoreAll();
+  const Marks marks = play.output.GetMarks();
+  if (marks == Marks::OutsidePicture || (marks == Marks::None && play.hasPlusRecords))
+    context.Warn(DEDIRO::kMetafileInvisible);
   if (clips) page.content.Write("Q\n");
   DEDIRO::throwIfFailed(page.content.GetError());
 }

@@ -3,7 +3,7 @@
 //   CEMF picture(settings);
 //   picture.LoadFromFile("chart.emf");
 //   picture.CalcScaling(200, 0, nullptr);   // 200 wide, as high as that makes it
-//   picture.Convert(context, page, base);
+//   picture.Convert(context, page, placing);
 //
 // The drawing comes out in the pixels of the device that it was recorded on, y growing downwards; the caller
 // places it with a matrix. Failures are thrown as CDrvException. A damaged record is none: it is left out, or
@@ -44,8 +44,9 @@ class CEMF {
   double GetScaleX() const { return scale_.x; }
   double GetScaleY() const { return scale_.y; }
 
-  // With mfFullScale `base` is the matrix that places the picture, and goes into every coordinate.
-  void Convert(Context& context, CPDFPage& page, const DEDIRO::Matrix& base) const;
+  // `placing` takes the pixels of the picture to the page. With mfFullScale it goes into every coordinate;
+  // otherwise it must be in force already.
+  void Convert(Context& context, CPDFPage& page, const DEDIRO::Matrix& placing) const;
 
  private:
   emf::Rect CalcBounds() const;

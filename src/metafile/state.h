@@ -3,7 +3,6 @@
 
 #include <cstdint>
 #include <map>
-#include <optional>
 #include <set>
 #include <tuple>
 
@@ -22,8 +21,8 @@ struct MetafileSettings {
 };
 
 struct MetafileState {
-  // Style, colour, background, colour space and distance.
-  using HatchKey = std::tuple<uint32_t, uint32_t, std::optional<uint32_t>, int32_t, double>;
+  // Style, colour, colour space and distance.
+  using HatchKey = std::tuple<uint32_t, uint32_t, int32_t, double>;
 
   std::map<HatchKey, DEDIRO::CBaseResource*> hatchPatterns;
   std::map<DEDIRO::Md5Digest, DEDIRO::CBaseResource*> bitmapPatterns;

@@ -17,9 +17,9 @@ enum Type : uint32_t {
   kScaleWindow, kSaveDC, kRestoreDC, kWorld, kModifyWorld, kSelect, kPen, kBrush, kDelete, kAngleArc, kEllipse,
   kRectangle, kRoundRect, kArc, kChord, kPie, kLineTo = 54, kArcTo, kPolyDraw, kArcDirection, kMiterLimit,
   kBeginPath, kEndPath, kCloseFigure, kFillPath, kStrokeAndFillPath, kStrokePath, kWidenPath = 66, kClipPath,
-  kFillRgn = 71, kFrameRgn, kPaintRgn = 74, kClipRgn, kBitBlt, kStretchBlt, kMaskBlt, kPlgBlt, kDIBitsToDevice,
-  kStretchDIBits, kFont, kTextW = 84, kPolyline16 = 87, kMonoBrush = 93, kPatternBrush, kExtPen, kSmallText = 108,
-  kAlphaBlend = 114, kTransparentBlt = 116, kGradient = 118,
+  kComment = 70, kFillRgn, kFrameRgn, kPaintRgn = 74, kClipRgn, kBitBlt, kStretchBlt, kMaskBlt, kPlgBlt,
+  kDIBitsToDevice, kStretchDIBits, kFont, kTextW = 84, kPolyline16 = 87, kMonoBrush = 93, kPatternBrush, kExtPen,
+  kSmallText = 108, kAlphaBlend = 114, kTransparentBlt = 116, kGradient = 118,
 };
 // clang-format on
 

@@ -119,6 +119,7 @@ TEST(Metafile, BoundsComeFromTheHeader) {
       {mfDefault, {5, 0, 120, 10}, {0, 0, 2500, 1250}, {5, 0, 120, 50}},
       {mfDefault, {-4000, 0, -3990, 10}, {-100000, 0, -99000, 1250}, {-4000, 0, -3960, 50}},
       {mfDefault, {1, -60, 99, 2}, {0, 0, 2500, 1250}, {1, -60, 99, 2}},
+      {mfDefault, {0, 0, -1, -1}, {2500, 0, 5000, 1250}, {100, 0, 200, 50}},
       {mfRclFrameEx, {5, 0, 120, 10}, {0, 0, 2500, 1250}, {0, 0, 100, 50}},
       {mfUseRclBounds, {1, 2, 3, 4}, {0, 0, 2500, 1250}, {1, 2, 3, 4}},
       {mfUseRclFrame, {1, 2, 3, 4}, {-254, 0, 2540, INT32_MAX}, {-10, 0, 100, 84546600}},
@@ -197,6 +198,14 @@ TEST(Metafile, RecordsBecomeOperators) {
       {"a shape in a path",
        Metafile().Add(kBeginPath).Points(kPolygon, {0, 0, 5, 1, 1, 5}).Add(kEndPath).Add(kStrokePath),
        "1 5 l h S"},
+      {"every figure of a path is closed",
+       Metafile()
+           .Add(kBeginPath)
+           .Points(kPolyline, {0, 0, 5, 1, 1, 5})
+           .Points(kPolyline, {9, 9, 7, 8, 8, 6})
+           .Add(kEndPath)
+           .Add(kStrokeAndFillPath),
+       "1 5 l h 9 9 m 7 8 l 8 6 l b*"},
       {"widened", line(Metafile().Add(kBeginPath)).Add(kEndPath).Add(kWidenPath).Add(kFillPath), "10 20 l S"},
       {"rectangle", Metafile().Add(kSelect, {kNullBrush}).Add(kMiterLimit, {4}).Add(kRectangle, {1, 2, 5, 9}),
        "0 J 0 j 1 w 4 M 1 2 4 7 re s"},
@@ -283,6 +292,8 @@ TEST(Metafile, Clips) {
       {"or", with(kRgnOr, top), "RRRW"},
       {"xor", with(kRgnXor, top), "WRRW"},
       {"diff", with(kRgnDiff, top), "WWRW"},
+      {"open to the right and down", Metafile().Add(kIntersectClip, {50, 50, INT32_MAX, INT32_MAX}), "WWWR"},
+      {"open on all sides", Metafile().Add(kIntersectClip, {INT32_MIN, -1, INT32_MAX, INT32_MAX}), "RRRR"},
       {"or after and", with(kRgnAnd, top).ClipRegion(kRgnOr, right), "RRWR"},
       {"apart", with(kRgnAnd, {60, 0, 100, 100}), "WWWW"},
       {"an empty rectangle among others", with(kRgnCopy, top + Words{5, 5, 5, 5}), "RRWW"},
@@ -317,11 +328,14 @@ TEST(Metafile, Clips) {
 // Two by two pixels, the lower row first: red, green over blue, black; and a mask that is black on the left.
 const Words kPicture = {40, 2, 2, 0x200001, 0, 0, 0, 0, 0, 0, 0x0000FF, 0, 0xFF0000, 0x00FF00};
 const Words kMask = {40, 2, 2, 0x010001, 0, 0, 0, 0, 0, 0, 0, kWhite, 0x40, 0x40};
+// The same mask with eight bits to the pixel; and the picture's first row in indexes of the default palette.
+const Words kGrayMask = {40, 2, 2, 0x080001, 0, 0, 0, 0, 2, 0, 0, kWhite, 0x0100, 0x0100};
+const Words kIndexed = {40, 2, 2, 0x080001, 0, 0, 0, 0, 3, 0, 249 | 250 << 16, 252, 0x0100, 0x0002};
 const Words kSame = {real(1), 0, 0, real(1), 0, 0};
 
 // The four words that lead to a bitmap at this offset.
 Words pointersTo(const Words& bitmap, int64_t at) {
-  const int64_t info = bitmap == kMask ? 48 : 40;
+  const int64_t info = bitmap == kPicture ? 40 : 48;
   return {at, info, at + info, 4 * std::ssize(bitmap) - info};
 }
 Words stretched(const Words& bitmap, int64_t operation, const Words& source = {0, 0, 2, 2}) {
@@ -342,6 +356,35 @@ TEST(Metafile, AnEntangledClipCostsThePictureAndNotTheDocument) {
   EXPECT_NE(sheet.pdf.TakeErrors().find("Out of memory!"), std::string::npos);
   EXPECT_TRUE(sheet.Insert(Metafile()));
   sheet.Close();
+}
+
+TEST(Metafile, AClipThatComesBackTooOftenCostsThePictureAndNotTheDocument) {
+  constexpr int64_t kParts = 1500;
+  Words parts;
+  for (int64_t i = 0; i < kParts; ++i) parts = parts + Words{i, i, i + 1, i + 1};
+  Metafile picture;
+  picture.ClipRegion(kRgnCopy, parts);
+  for (int64_t i = 0; i < kParts; ++i)
+    picture.Add(kSaveDC).Add(kClipRgn, {0, kRgnCopy}).Add(kRestoreDC, {-1});
+  Sheet sheet;
+  EXPECT_FALSE(sheet.Insert(picture));
+  EXPECT_NE(sheet.pdf.TakeErrors(), "");
+  sheet.Close();
+}
+
+TEST(Metafile, SaysWhenNothingCanBeSeen) {
+  constexpr int64_t kPlusRecords = 0x2B464D45;
+  const auto plus = Metafile().Add(kComment, {4, kPlusRecords});
+  const std::pair<Metafile, bool> cases[] = {{Metafile(), true},
+                                             {plus, false},
+                                             {Metafile(plus).Add(kRectangle, {0, 0, 9, 9}), true},
+                                             {Metafile().Add(kRectangle, {200, 0, 300, 9}), false}};
+  for (const auto& [picture, isSilent] : cases) {
+    Sheet sheet;
+    EXPECT_TRUE(sheet.Insert(picture));
+    EXPECT_EQ(sheet.pdf.TakeErrors(),
+              isSilent ? "" : "InsertMetafileEx: Nothing can be seen of the metafile!\n");
+  }
 }
 
 TEST(Metafile, PlacesBitmapsAndPaintsRegions) {
@@ -367,6 +410,18 @@ TEST(Metafile, PlacesBitmapsAndPaintsRegions) {
            .Add(kStretchDIBits, stretched(kMask, kPaint))
            .Add(kStretchDIBits, stretched(kPicture, kAnd)),
        "WGWK"},
+      {"gray mask, then picture",
+       Metafile(onBlue)
+           .Add(kStretchDIBits, stretched(kGrayMask, kPaint))
+           .Add(kStretchDIBits, stretched(kPicture, kAnd)),
+       "BGBK"},
+      {"inverse gray mask, then picture",
+       Metafile(onBlue)
+           .Add(kStretchDIBits, stretched(kGrayMask, kAnd))
+           .Add(kStretchDIBits, stretched(kPicture, kPaint)),
+       "RBBB"},
+      {"one opacity for all", Metafile(onBlue).Add(kAlphaBlend, blitted(kPicture, 0x400000)), "BBBB"},
+      {"indexes", Metafile().Add(kStretchDIBits, stretched(kIndexed, kCopy)), "BRRG"},
       {"masked",
        Metafile()
            .Add(kWorld, {real(50), 0, 0, real(50), 0, 0})
@@ -409,10 +464,11 @@ TEST(Metafile, StoresBitmapsAndPatternsOnce) {
       .Add(kEllipse, {0, 50, 40, 90});
   Sheet sheet;
   sheet.Insert(picture);
-  sheet.Insert(picture);
+  rbpdfScaleCoords(sheet.pdf, 4, 4);
+  sheet.Insert(picture, 0, 0, 25, 25);
   const std::string file = sheet.Close();
   EXPECT_EQ(countOf(file, "/Subtype/Image"), 3u);
-  EXPECT_EQ(countOf(file, "/PatternType"), 4u);
+  EXPECT_EQ(countOf(file, "/PatternType"), 3u);
   EXPECT_TRUE(IsValidPdf(sheet.path));
   EXPECT_FALSE(has(converted(picture, mfNoImages | mfNoStdPatterns | mfNoBmpPatterns), "/Type/XObject"));
 }

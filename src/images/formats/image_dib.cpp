@@ -11,6 +11,13 @@ constexpr uint32_t kWhite = 0xFFFFFF, kBlack = 0;
 constexpr uint32_t kSrcCopy = 0xCC0020, kSrcAnd = 0x8800C6, kSrcInvert = 0x660046;
 constexpr uint32_t kBlackOnWhite = 1;  // a stretch mode
 
+// The other image shows where it is white, or where it is black.
+void makeSoftMask(TImageBuffer& image, const TEMFBitmap& record) {
+  ConvertToGray(image);
+  if (record.rasterOperation == kSrcInvert) InvertPixels(image);
+  image.inverted = false;  // these are the samples now
+}
+
 }  // namespace
 
 void CImage::LoadFromDIBRecord(const TEMFBitmap& record, double resolution, int32_t kind,
@@ -27,6 +34,10 @@ void CImage::LoadFromDIBRecord(const TEMFBitmap& record, double resolution, int3
   if (buffer.bitsPerPixel == 1 && buffer.paletteCount() == 0) setMonoColors(record);
   transparentColor = RGBToColorSpace(transparentColor, colorKind);
   if (record.flipsRows && !record.isTopDown) buffer.FlipRows();
+  if (record.kind == bkMask && buffer.bitsPerPixel > 1) {
+    colorKind = esDeviceGray;
+    makeSoftMask(buffer, record);
+  }
   Compress();
 }
 

@@ -28,6 +28,14 @@ struct TBounds {
              std::min(yMax, other.yMax)};
   }
 
+  // The upright rectangle around what a matrix makes of this one.
+  TBounds Transformed(const DEDIRO::Matrix& m) const {
+    TBounds box = Around(m.apply(xMin, yMin), m.apply(xMax, yMax));
+    box.Add(m.apply(xMin, yMax));
+    box.Add(m.apply(xMax, yMin));
+    return box;
+  }
+
   double Width() const { return xMax - xMin; }
   double Height() const { return yMax - yMin; }
   bool HasArea() const { return xMax > xMin && yMax > yMin; }

@@ -135,14 +135,24 @@ void PathRectangle(CPathBuffer& path, const Matrix& matrix, double x1, double y1
 
 void PathTransformedRectangle(CPathBuffer& path, const Matrix& matrix, double x1, double y1, double x2,
                               double y2) {
-  TBounds box = TBounds::Around(matrix.apply(x1, y1), matrix.apply(x2, y2));
-  box.Add(matrix.apply(x1, y2));
-  box.Add(matrix.apply(x2, y1));
+  const TBounds box = TBounds::Around({x1, y1}, {x2, y2}).Transformed(matrix);
   if (append(path, PathOp::Rectangle, {{box.xMin, box.yMin}, {box.xMax, box.yMax}})) ++path.rectangleCount;
 }
 
 void PathClose(CPathBuffer& path) {
   if (path.HasOpenSubpath()) path.ops.push_back(PathOp::Close);
+}
+
+void PathCloseFigures(CPathBuffer& path) {
+  std::vector<PathOp> ops;
+  ops.reserve(path.ops.size());
+  for (const PathOp op : path.ops) {
+    const bool endsFigure = op == PathOp::Move || op == PathOp::Rectangle;
+    if (endsFigure && !ops.empty() && ops.back() < PathOp::Rectangle && ops.back() != PathOp::Move)
+      ops.push_back(PathOp::Close);
+    ops.push_back(op);
+  }
+  path.ops = std::move(ops);
 }
 
 int32_t WritePath(const CPathBuffer& path, DEDIRO::CStream& out) {

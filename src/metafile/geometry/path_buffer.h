@@ -61,6 +61,8 @@ void PathTransformedRectangle(CPathBuffer& path, const DEDIRO::Matrix& matrix, d
                               double x2, double y2);
 // Nothing happens while no subpath is open.
 void PathClose(CPathBuffer& path);
+// Closes all subpaths but the last, which the operators that paint can close.
+void PathCloseFigures(CPathBuffer& path);
 
 // Both return the error of the stream, or 0.
 int32_t WritePath(const CPathBuffer& path, DEDIRO::CStream& out);

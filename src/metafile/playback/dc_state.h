@@ -37,7 +37,7 @@ struct Pen {
   enum class Width {
     Logical,
     Pixel,
-    Thinnest,  // a pixel, or a logical unit where that is less
+    Thinnest,  // a pixel, but no more than one of a screen
   };
   enum class DashUnit { PenWidth, Logical, Pixel, PagePoint };
 

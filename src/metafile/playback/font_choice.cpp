@@ -36,8 +36,11 @@ FontKey keyOf(std::u16string_view name, bool isPostScriptName = false) {
 
 const Family& familyOf(const LogicalFont& font) {
   enum : uint8_t { kFixedPitch = 1, kRoman = 0x10, kModern = 0x30, kScript = 0x40, kDecorative = 0x50 };
+  // PostScript names have the style behind a hyphen.
+  const uint32_t face = keyOf(std::u16string_view(font.face).substr(0, font.face.find(u'-'))).hash;
   for (const Family* family : {&kSans, &kSerif, &kFixed})
-    if (keyOf(family->name).hash == keyOf(font.face).hash) return *family;
+    for (const std::u16string_view name : {family->name, family->twin, family->standard})
+      if (keyOf(name).hash == face) return *family;
   const int kind = font.pitchAndFamily & 0xF4;
   if (font.pitchAndFamily & kFixedPitch || kind == kModern) return kFixed;
   return kind == kRoman || kind == kScript || kind == kDecorative ? kSerif : kSans;
@@ -46,6 +49,12 @@ const Family& familyOf(const LogicalFont& font) {
 bool isSymbolCode(char16_t unit) { return unit >> 8 == 0xF0; }
 bool isLatin(char16_t unit) {
   return unit < 0x100 || isSymbolCode(unit) || DEDIRO::UnicodeToWinAnsi(unit) != 0;
+}
+
+// Fonts with signs in the place of letters, whatever the character set says.
+bool hasSymbols(std::u16string_view face) {
+  constexpr std::u16string_view kNames[] = {u"Symbol", u"Wingdings", u"Webdings", u"ZapfDingbats"};
+  return std::ranges::any_of(kNames, [&](auto name) { return keyOf(name).hash == keyOf(face).hash; });
 }
 
 void toSymbols(const IFont& font, std::u16string& text) {
@@ -122,7 +131,9 @@ ChosenFont FontChoice::Choose(const LogicalFont& wanted, std::u16string& text, U
   chosen.descent = (isStandard ? metrics.fontBBox[1] : metrics.descent) * scale;
 
   if (wanted.averageWidth >= 1) {
-    const Family& family = familyOf(wanted);
+    Family family = familyOf(wanted);
+    if (keyOf(wanted.face).hash == keyOf(family.twin).hash)
+      family.twin = {};  // it stands in for no other font
     const bool standsIn = isStandard || font.GetFamilyName() == family.twin;
     const double scaling = wanted.averageWidth /
                            (standsIn ? family.averageWidth * chosen.size : font.GetAvgWidth(chosen.size)) *
@@ -150,9 +161,11 @@ void FontChoice::WarnOfFontFile(const LogicalFont& wanted) {
 FontChoice::Need FontChoice::needOf(const LogicalFont& wanted, std::u16string_view text, Units units) const {
   if (units == Units::Glyphs) return Need::Glyphs;
   if (wanted.characterSet == kSymbolCharacterSet) return Need::Symbols;
+  const bool hasOnlyLatin = std::ranges::all_of(text, isLatin);
+  if (hasOnlyLatin && hasSymbols(wanted.face)) return Need::Symbols;
   if (flags_ & mfNoUnicode) return Need::Latin;
   const bool isAnsi = wanted.characterSet == kAnsiCharacterSet && !(flags_ & mfUseUnicode);
-  return isAnsi && std::ranges::all_of(text, isLatin) ? Need::Latin : Need::Unicode;
+  return isAnsi && hasOnlyLatin ? Need::Latin : Need::Unicode;
 }
 
 IFont* FontChoice::find(const LogicalFont& wanted, Need need) {

@@ -1,5 +1,6 @@
 #include "metafile/playback/output.h"
 
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -24,33 +25,61 @@ bool isInvertibleAsWritten(const Matrix& m) {
   return determinant != 0 && std::isfinite(determinant + m.e + m.f);
 }
 
+// Once something can be seen, no more need be measured.
+void TEMFOutput::mark(std::span<const Point> points) {
+  if (marks_ == Marks::InPicture) return;
+  TBounds bounds;
+  for (const Point& point : points) bounds.Add(point);
+  marks_ = bounds.Touches(picture_) ? Marks::InPicture : Marks::OutsidePicture;
+}
+
 void TEMFOutput::Fill(const CPathBuffer& path, const Ink& ink, InsideRule rule) {
+  if (ink.background) Fill(path, ink.Below(), rule);
   EndText();
+  mark(path.points);
   writeInk(ink, Paint::Fill);
   WritePathAndPaint(path, out_, rule == InsideRule::EvenOdd ? "f*" : "f");
 }
 
 void TEMFOutput::Stroke(const CPathBuffer& path, const LineStyle& style) {
+  if (style.ink.background) Stroke(path, style.Below());
   EndText();
+  mark(path.points);
   writeLineState(style);
   WritePathAndPaint(path, out_, "S");
 }
 
 void TEMFOutput::Outline(const CPathBuffer& path, const LineStyle& style) {
+  if (style.ink.background) Outline(path, style.Below());
   EndText();
+  mark(path.points);
   writeLineState(style);
   WritePathAndPaint(path, out_, "s");
 }
 
 void TEMFOutput::FillAndOutline(const CPathBuffer& path, const Ink& ink, InsideRule rule,
                                 const LineStyle& style) {
+  if (ink.background || style.ink.background) {
+    Fill(path, ink, rule);
+    return Outline(path, style);
+  }
   EndText();
+  mark(path.points);
   writeInk(ink, Paint::Fill);
   writeLineState(style);
   WritePathAndPaint(path, out_, rule == InsideRule::EvenOdd ? "b*" : "b");
 }
 
 void TEMFOutput::ShowText(const TextStyle& style, const Matrix& m, std::string_view codes) {
+  if (style.fill.background || style.outline.ink.background) {
+    TextStyle below = style;
+    below.fill = style.fill.Below();
+    below.outline = style.outline.Below();
+    ShowText(below, m, codes);
+  }
+  const double length = style.size * static_cast<double>(codes.size());  // at most
+  mark(std::array{m.apply(0, -style.size), m.apply(length, -style.size), m.apply(0, style.size),
+                  m.apply(length, style.size)});
   if (!std::exchange(isInText_, true)) out_.Write("BT\n");
   writeTextState(style);
   out_.PrintfMem("%f %f %f %f %.2f %.2f Tm\n[(", m.a, m.b, m.c, m.d, m.e, m.f);
@@ -63,15 +92,18 @@ void TEMFOutput::EndText() {
 }
 
 void TEMFOutput::PlaceImage(DEDIRO::CBaseResource& image, const Matrix& m,
-                            std::optional<uint32_t> stencilColor) {
+                            std::optional<uint32_t> stencilColor, DEDIRO::CBaseResource* opacity) {
   EndText();
+  mark(std::array{m.apply(0, 0), m.apply(1, 0), m.apply(0, 1), m.apply(1, 1)});
   out_.Write("q\n");
+  if (opacity) out_.PrintfMem("%s gs\n", nameOf(*opacity));
   if (stencilColor) writeColor(*stencilColor, Paint::Fill);
   out_.PrintfMem("%f %f %f %f %f %f cm\n%s Do\nQ\n", m.a, m.b, m.c, m.d, m.e, m.f, nameOf(image));
 }
 
 void TEMFOutput::PaintShading(DEDIRO::CBaseResource& shading, const CPathBuffer& area) {
   EndText();
+  mark(area.points);
   out_.Write("q\n");
   WritePathAndPaint(area, out_, "W n");
   out_.PrintfMem("%s sh\nQ\n", nameOf(shading));

@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -24,6 +25,10 @@ namespace Vidudi::emf {
 struct Ink {
   uint32_t color = kBlack;
   DEDIRO::CBaseResource* pattern = nullptr;
+  // Under the pattern. It is painted in one piece: where the cells of a pattern meet, readers leave seams.
+  std::optional<uint32_t> background = {};
+
+  Ink Below() const { return background ? Ink{*background} : *this; }
   bool operator==(const Ink&) const = default;
 };
 
@@ -34,7 +39,16 @@ struct LineStyle {
   LineJoin join = LineJoin::Miter;
   double miterLimit = 10;
   std::vector<double> dash = {};
+
+  LineStyle Below() const {
+    LineStyle below = *this;
+    below.ink = ink.Below();
+    return below;
+  }
 };
+
+// What can be seen of a drawing.
+enum class Marks { None, OutsidePicture, InPicture };
 
 // The numbers are those of PDF.
 enum class TextMode : int32_t { Fill, Stroke, FillAndStroke, Clip = 7 };
@@ -57,8 +71,14 @@ class TEMFOutput {
   enum class BlackAndWhite { AsGray, AsColors };
 
   // `colorKind` is the device space that colours are written in.
-  TEMFOutput(CPDFPage& page, int32_t colorKind, BlackAndWhite blackAndWhite)
-      : page_(page), out_(page.content), colorKind_(colorKind), blackAndWhite_(blackAndWhite) {}
+  TEMFOutput(CPDFPage& page, int32_t colorKind, BlackAndWhite blackAndWhite, const TBounds& picture = {})
+      : page_(page),
+        out_(page.content),
+        colorKind_(colorKind),
+        blackAndWhite_(blackAndWhite),
+        picture_(picture) {}
+
+  Marks GetMarks() const { return marks_; }
 
   void Fill(const CPathBuffer& path, const Ink& ink, InsideRule rule);
   void Stroke(const CPathBuffer& path, const LineStyle& style);
@@ -70,8 +90,9 @@ class TEMFOutput {
   void ShowText(const TextStyle& style, const Matrix& matrix, std::string_view codes);
   void EndText();
 
-  // `stencilColor` is for an image mask.
-  void PlaceImage(DEDIRO::CBaseResource& image, const Matrix& matrix, std::optional<uint32_t> stencilColor);
+  // `stencilColor` is for an image mask, `opacity` a graphics state.
+  void PlaceImage(DEDIRO::CBaseResource& image, const Matrix& matrix, std::optional<uint32_t> stencilColor,
+                  DEDIRO::CBaseResource* opacity = nullptr);
   void PaintShading(DEDIRO::CBaseResource& shading, const CPathBuffer& area);
 
   // Each level is a "q". Those that clip for the device context carry the number of its clip.
@@ -96,6 +117,7 @@ class TEMFOutput {
     uint64_t clipNumber = 0;
   };
 
+  void mark(std::span<const Point> points);
   const char* nameOf(DEDIRO::CBaseResource& resource) { return page_.MakeResName(resource).c_str(); }
   void writeInk(const Ink& ink, Paint paint);
   void writeColor(uint32_t color, Paint paint);
@@ -106,6 +128,8 @@ class TEMFOutput {
   DEDIRO::CStream& out_;
   const int32_t colorKind_;
   const BlackAndWhite blackAndWhite_;
+  const TBounds picture_;
+  Marks marks_ = Marks::None;
   WrittenState written_;
   std::vector<WrittenState> saved_;
   bool isInText_ = false;

@@ -10,6 +10,8 @@ namespace {
 constexpr size_t kMaxClipLevels = 12;  // old readers take 28 levels in all
 constexpr double kLeastDashPeriod = 0.001;
 constexpr double kLongestDash = 1e6;
+constexpr int64_t kFreeClipBytes = 16 << 20;
+constexpr int64_t kClipBytesPerByte = 16;  // of the records
 
 }  // namespace
 
@@ -19,9 +21,10 @@ Playback::Playback(Context& context, const Frame& pictureFrame, std::span<const 
       records(recordBytes),
       resources(context),
       fonts(context, frame.flags),
-      output(page, resources.ColorKind(), resources.BlackAndWhite()),
+      output(page, resources.ColorKind(), resources.BlackAndWhite(), frame.Picture()),
       objects(frame.handleCount),
-      out_(page.content) {
+      out_(page.content),
+      clipBytesLeft_(kFreeClipBytes + kClipBytesPerByte * std::ssize(recordBytes)) {
   const Point size{frame.bounds.right - frame.bounds.left, frame.bounds.bottom - frame.bounds.top};
   dc.mapping.x.windowExtent = dc.mapping.x.viewportExtent = size.x;
   dc.mapping.y.windowExtent = dc.mapping.y.viewportExtent = size.y;
@@ -100,17 +103,19 @@ void Playback::FillRectangle(const Rect& rectangle, const Matrix& matrix, const 
 Ink Playback::InkOf(const Brush& brush) {
   DEDIRO::CBaseResource* pattern = nullptr;
   if (brush.kind == Brush::Kind::Hatched) {
-    const auto background = dc.isOpaque ? std::optional(dc.backgroundColor) : std::nullopt;
-    pattern = resources.HatchPattern(brush.hatch, brush.color, background, frame.patternDistance);
+    pattern = resources.HatchPattern(brush.hatch, brush.color, frame.patternDistance);
+    if (pattern && dc.isOpaque) return {.pattern = pattern, .background = dc.backgroundColor};
   } else if (brush.kind != Brush::Kind::Solid) {
     pattern = resources.BitmapPattern(brush, {dc.backgroundColor, dc.textColor}, palette, frame.scale);
   }
   return pattern ? Ink{.pattern = pattern} : Ink{brush.color};
 }
 
+// The thinnest line stays as thin when the drawing is enlarged.
 double Playback::widthOf(const Pen& pen) const {
+  constexpr double kScreenPixel = 0.72;  // in points, at 100 to the inch
   if (pen.widthKind == Pen::Width::Logical) return pen.width * lineUnit_;
-  return pen.widthKind == Pen::Width::Pixel ? pixel() : std::min(pixel(), lineUnit_);
+  return pen.widthKind == Pen::Width::Pixel ? pixel() : std::min(pixel(), kScreenPixel / frame.sizeScale.y);
 }
 
 LineStyle Playback::LineStyleOf(const Pen& pen) {
@@ -128,7 +133,7 @@ void Playback::ApplyClip(ClipChange change) {
   dc.clipNumber = clips ? ++lastClipNumber_ : 0;
   if (change == ClipChange::Other || output.Depth() >= kMaxClipLevels) return writeClipAnew();
   output.SaveState(dc.clipNumber);
-  output.Clip(dc.clipRegion);
+  clip(dc.clipRegion);
 }
 
 void Playback::RestoreClip() {
@@ -140,8 +145,16 @@ void Playback::writeClipAnew() {
   output.RestoreAll();
   if (dc.clipNumber == 0) return;
   output.SaveState(dc.clipNumber);
-  output.Clip(dc.metaRegion);
-  output.Clip(dc.clipRegion);
+  clip(dc.metaRegion);
+  clip(dc.clipRegion);
+}
+
+// A clip of many parts that comes back again and again would make a page that no reader opens.
+void Playback::clip(const CClipRegion& region) {
+  const int64_t start = out_.GetMemPos();
+  output.Clip(region);
+  clipBytesLeft_ -= out_.GetMemPos() - start;
+  if (clipBytesLeft_ < 0) throw DEDIRO::CDrvException(kTooEntangled);
 }
 
 }  // namespace Vidudi::emf

@@ -30,6 +30,8 @@ struct Frame {
   Point scale;      // points on the page for a pixel ...
   Point sizeScale;  // ... and for a unit of the output
   double patternDistance = 4;
+
+  TBounds Picture() const { return bounds.Normalized().Transformed(base); }  // in the output
 };
 
 // Text between the records that begin and end a path waits for the record that paints the path.
@@ -63,6 +65,7 @@ class Playback {
   CPathBuffer drawingPath, bracketPath;
   bool isInBracket = false;
   bool isWidened = false;
+  bool hasPlusRecords = false;
   std::vector<PathText> pathTexts;
   const uint8_t* mergedBitmap = nullptr;  // a record to come that was drawn together with its mask
 
@@ -113,12 +116,14 @@ class Playback {
   double pixel() const { return frame.base.scale(); }
   double widthOf(const Pen& pen) const;
   void writeClipAnew();
+  void clip(const CClipRegion& region);
 
   DEDIRO::CStream& out_;
   Matrix matrix_;
   double lineUnit_ = 1;
   bool isMovePending_ = false;  // the path does not end at the current position
   uint64_t lastClipNumber_ = 0;
+  int64_t clipBytesLeft_;
 };
 
 }  // namespace Vidudi::emf

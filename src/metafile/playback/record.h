@@ -54,6 +54,9 @@ struct Rect {
   bool operator==(const Rect&) const = default;
 };
 
+// The bounds of nothing.
+constexpr Rect kNoRect = {0, 0, -1, -1};
+
 // Some writers put integers where floats belong. Those read as 0, and so does what is no number.
 double CheckFloat(uint32_t word);
 

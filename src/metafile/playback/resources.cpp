@@ -7,6 +7,7 @@
 
 #include "content/color/patterns.h"
 #include "content/color/shadings.h"
+#include "content/draw/ext_gstate.h"
 #include "content/image/insert.h"
 #include "document/context.h"
 #include "document/state/resources.h"
@@ -37,11 +38,12 @@ CPDFImage& imageOf(Context& context, const TEMFImage& source, CPDFImage* mask) {
   DEDIRO::ImageSettings settings = imageSettingsOf(context, colorKind);
   settings.useTransparency = record.isTransparent && !mask;
   settings.transparentColor = record.transparentColor;
-  // A transparent colour has to stay exactly what it is.
-  if (settings.useTransparency && ReadDIBFormat(source.dib).bitsPerPixel != 1) settings.compression = cfFlate;
+  // A mask and a transparent colour have to stay exactly what they are.
+  const bool isExact = settings.useTransparency || record.kind == DEDIRO::bkMask;
+  if (isExact && ReadDIBFormat(source.dib).bitsPerPixel != 1) settings.compression = cfFlate;
 
   const DEDIRO::PlacedSize size{record.width, record.height,
-                                context.settings.images.resolution * doc.gState.matrix.scale()};
+                                static_cast<double>(context.settings.images.resolution)};
   const ImageList::Key key = ImageKey(keyOf(source), mask, colorKind, settings.compression,
                                       settings.jpegQuality, settings.defBitsPerPixel, settings.allowResample);
   if (CPDFImage* known = doc.images.list.FindSource(key, size)) return *known;
@@ -69,24 +71,28 @@ CPDFImage& Resources::Image(const TEMFImage& image, const TEMFImage* mask) {
   return imageOf(context_, image, mask ? &imageOf(context_, *mask, nullptr) : nullptr);
 }
 
+CBaseResource* Resources::Opacity(double opacity) {
+  if (opacity >= 1) return nullptr;
+  const int32_t handle = createExtGState(context_, {.FillAlpha = static_cast<float>(opacity)});
+  return context_.doc.resources->extGStates[static_cast<size_t>(DEDIRO::throwIfFailed(handle))].get();
+}
+
 CBaseResource& Resources::Shading(Point from, Point to, uint32_t fromColor, uint32_t toColor) {
   return createShadingObj(context_, from, to,
                           {.startColor = DEDIRO::RGBToColorSpace(fromColor, ColorKind()),
                            .endColor = DEDIRO::RGBToColorSpace(toColor, ColorKind())});
 }
 
-CBaseResource* Resources::HatchPattern(uint32_t hatch, uint32_t color, std::optional<uint32_t> background,
-                                       double distance) {
+CBaseResource* Resources::HatchPattern(uint32_t hatch, uint32_t color, double distance) {
   constexpr double kLineWidth = 0.5;
   constexpr double kLeastDistance = 1.01;  // the lines must leave a gap as wide as they are
-  CBaseResource*& known =
-      context_.doc.metafile->hatchPatterns[{hatch, color, background, ColorKind(), distance}];
+  CBaseResource*& known = context_.doc.metafile->hatchPatterns[{hatch, color, ColorKind(), distance}];
   if (known) return known;
   const bool isDiagonal = hatch == 2 || hatch == 3 || hatch == 5;
   const double step = std::clamp(isDiagonal ? distance / 2 : distance, kLeastDistance, kLargestCell / 16);
   Attempt([&] {
     const int32_t handle = createStdPattern(context_, static_cast<int32_t>(hatch), kLineWidth, step, color,
-                                            background.value_or(NO_COLOR), ColorKind());
+                                            NO_COLOR, ColorKind());
     known = context_.doc.resources->patterns[static_cast<size_t>(DEDIRO::throwIfFailed(handle))].get();
   });
   return known;

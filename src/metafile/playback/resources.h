@@ -35,13 +35,13 @@ class Resources {
   int32_t ColorKind() const;
   TEMFOutput::BlackAndWhite BlackAndWhite() const;
 
-  // These two throw CDrvException.
+  // These throw CDrvException. A full opacity needs no graphics state.
+  DEDIRO::CBaseResource* Opacity(double opacity);
   CPDFImage& Image(const TEMFImage& image, const TEMFImage* mask);
   DEDIRO::CBaseResource& Shading(Point from, Point to, uint32_t fromColor, uint32_t toColor);
 
   // These two give null for a pattern that cannot be made, and throw only fatal errors.
-  DEDIRO::CBaseResource* HatchPattern(uint32_t hatch, uint32_t color, std::optional<uint32_t> background,
-                                      double distance);
+  DEDIRO::CBaseResource* HatchPattern(uint32_t hatch, uint32_t color, double distance);
   struct MonoColors {
     uint32_t one, zero;
   };

@@ -17,6 +17,7 @@ enum RasterOperation : uint32_t {
   SRCAND = 0x8800C6,
   DSTCOPY = 0xAA0029,
   SRCCOPY = 0xCC0020,
+  SRCPAINT = 0xEE0086,
   PATCOPY = 0xF00021,
   WHITENESS = 0xFF0062,
 };
@@ -29,6 +30,7 @@ bool usesBrush(uint32_t operation) { return (operation >> 20 & 0xF) != (operatio
 struct Blit {
   TEMFImage image;
   Matrix destination;  // from the unit square, the first row at y = 0, to logical units
+  double opacity = 1;
 };
 
 Matrix destinationOf(Point at, Point size) { return {size.x, 0, 0, size.y, at.x, at.y}; }
@@ -107,7 +109,9 @@ Blit readBlit(const Playback& play, const Record& record) {
     }
     case EMR_ALPHABLEND: {
       Blit blit = readDeviceBlit(play, record, DEDIRO::bkAlphaBlend);
-      blit.image.record.isTransparent = true;
+      const uint32_t blendFunction = record.Word(40);
+      blit.image.record.isTransparent = blendFunction >> 24 != 0;  // each pixel has an opacity of its own
+      if (!blit.image.record.isTransparent) blit.opacity = (blendFunction >> 16 & 0xFF) / 255.0;
       return blit;
     }
     case EMR_TRANSPARENTBLT: {
@@ -141,17 +145,22 @@ void place(Playback& play, Blit blit, std::optional<TEMFImage> mask = {}) {
   DEDIRO::TEMFBitmap& record = blit.image.record;
   record.width = sides.x * play.frame.sizeScale.x;
   record.height = sides.y * play.frame.sizeScale.y;
+  if (mask) {
+    mask->record.width = record.width;
+    mask->record.height = record.height;
+  }
   CPDFImage& image = play.resources.Image(blit.image, mask ? &*mask : nullptr);
   std::optional<uint32_t> stencilColor;
   if (image.IsStencil() && !mask) stencilColor = image.buffer.inverted ? record.colorOne : record.colorZero;
   play.StrokeDrawingPath();
-  play.output.PlaceImage(image, matrix, stencilColor);
+  play.output.PlaceImage(image, matrix, stencilColor, play.resources.Opacity(blit.opacity));
 }
 
 enum class Shows { WhereWhite, WhereBlack };
 
 TEMFImage asMask(TEMFImage image, Shows shows) {
   image.record.kind = DEDIRO::bkMask;
+  image.record.isTransparent = false;
   image.record.rasterOperation = shows == Shows::WhereBlack ? SRCINVERT : SRCCOPY;
   return image;
 }
@@ -183,14 +192,22 @@ std::optional<Record> FindNextBitmap(RecordList records) {
   return {};
 }
 
-// A picture with transparent parts is drawn in two steps: a mask of one bit, then the picture at the same
-// place. They become one image.
+// Deeper bitmaps are masks only where the two operations say so.
+bool isMaskFor(const TEMFImage& picture, const TEMFImage& mask) {
+  const uint32_t first = mask.record.rasterOperation, second = picture.record.rasterOperation;
+  return ReadDIBFormat(mask.dib).bitsPerPixel == 1 || (first == SRCPAINT && second == SRCAND) ||
+         (first == SRCAND && second == SRCPAINT);
+}
+
+// A picture with transparent parts is drawn in two steps: a mask, then the picture at the same place. They
+// become one image.
 void DrawBitmapStrips(Playback& play, const Blit& mask) {
   const auto next = FindNextBitmap(play.records);
   if (!next || !hasBitmap(*next)) return;
   const auto picture = ConvertBitmap(play, *next);
   if (!picture || picture->destination != mask.destination) return;
-  if (sourceSizeOf(picture->image) != sourceSizeOf(mask.image)) return;
+  if (sourceSizeOf(picture->image) != sourceSizeOf(mask.image) || !isMaskFor(picture->image, mask.image))
+    return;
   const uint32_t operation = mask.image.record.rasterOperation;
   const bool cutsOut = operation == SRCAND || operation == SRCINVERT;
   place(play, *picture, asMask(mask.image, cutsOut ? Shows::WhereBlack : Shows::WhereWhite));
@@ -237,7 +254,7 @@ void DrawBitmap(Playback& play, const Record& record) {
   if (!hasBitmap(record)) return drawWithoutBitmap(play, record);
   const auto blit = ConvertBitmap(play, record);
   if (!blit) return;
-  if (record.Type() <= EMR_STRETCHDIBITS && ReadDIBFormat(blit->image.dib).bitsPerPixel == 1) {
+  if (record.Type() <= EMR_STRETCHDIBITS) {
     const uint8_t* const before = play.mergedBitmap;
     Attempt([&] { DrawBitmapStrips(play, *blit); });
     if (play.mergedBitmap != before) return;

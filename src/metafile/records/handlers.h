@@ -14,7 +14,7 @@ bool LeavesBitmapsAlone(uint32_t type);
 
 // state.cpp
 Handler SetBkColor, SetTextColor, SetBkMode, SetPolyFillMode, SetStretchBltMode, SetTextAlign,
-    SetArcDirection, SetMiterLimit, SaveDC, RestoreDC;
+    SetArcDirection, SetMiterLimit, SaveDC, RestoreDC, GdiComment;
 Handler SetWindowOrgEx, SetViewportOrgEx, SetWindowExtEx, SetViewportExtEx, ScaleWindowExtEx,
     ScaleViewportExtEx, SetMapMode, SetWorldTransform, ModifyWorldTransform;
 

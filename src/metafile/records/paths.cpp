@@ -139,7 +139,9 @@ void StrokePath(Playback& play, const Record&) {
 }
 
 void StrokeAndFillPath(Playback& play, const Record&) {
-  std::swap(takeBracketPath(play), play.drawingPath);
+  CPathBuffer& path = takeBracketPath(play);
+  PathCloseFigures(path);
+  std::swap(path, play.drawingPath);
   play.PaintClosedFigure();
   ReplayPathText(play, TextMode::FillAndStroke);
 }

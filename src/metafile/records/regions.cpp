@@ -20,12 +20,16 @@ std::vector<TBounds> rectanglesOf(const Record& record, uint64_t regionAt) {
   return rectangles;
 }
 
-// Writers say "everything" with a rectangle that goes on and on; it gives a region that is not set.
-CClipRegion regionOf(std::span<const TBounds> rectangles, const Matrix& matrix) {
+// Rectangles that go on and on end where readers can still count. Those with the whole picture inside mean
+// "everything"; they give a region that is not set.
+CClipRegion regionOf(const Playback& play, std::vector<TBounds> rectangles, const Matrix& matrix) {
   constexpr double kFar = 0xFFFFFF;
   CClipRegion region;
-  for (const TBounds& r : rectangles)
-    if (r.xMin < kFar && r.yMin < kFar && r.xMax > kFar && r.yMax > kFar) return region;
+  for (TBounds& r : rectangles) {
+    const bool isEndless = r.xMax > kFar && r.yMax > kFar;
+    if (isEndless && r.Transformed(matrix).Contains(play.frame.Picture())) return region;
+    r.Intersect({-kFar, -kFar, kFar, kFar});
+  }
   region.SetRects(rectangles, matrix);
   return region;
 }
@@ -59,8 +63,7 @@ void fillRectangles(Playback& play, std::span<const TBounds> rectangles) {
 }  // namespace
 
 void IntersectClipRect(Playback& play, const Record& record) {
-  const TBounds rectangle = record.ReadRect(8).Normalized();
-  combineClip(play, regionOf({&rectangle, 1}, play.OutputMatrix()), RGN_AND);
+  combineClip(play, regionOf(play, {record.ReadRect(8).Normalized()}, play.OutputMatrix()), RGN_AND);
 }
 
 // Its rectangles are in pixels of the device.
@@ -68,7 +71,7 @@ void SelectClipRgn(Playback& play, const Record& record) {
   constexpr uint64_t kRegionAt = 16;
   const uint32_t mode = record.Word(12);
   if (record.Has(kRegionAt, kRegionHeaderSize))
-    return combineClip(play, regionOf(rectanglesOf(record, kRegionAt), play.frame.base), mode);
+    return combineClip(play, regionOf(play, rectanglesOf(record, kRegionAt), play.frame.base), mode);
   play.Comment("RestoreRegion");
   if (mode == RGN_COPY && play.dc.clipNumber != 0) combineClip(play, {}, mode);
 }

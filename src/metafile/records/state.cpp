@@ -123,6 +123,12 @@ void RestoreDC(Playback& play, const Record& record) {
   if (count == wanted) play.Comment("%%RestoreStack: %d\n", static_cast<int32_t>(saved.size()));
 }
 
+// Pictures of GDI+ may come with records of GDI beside their own, or without.
+void GdiComment(Playback& play, const Record& record) {
+  constexpr uint32_t kPlusRecords = 0x2B464D45;  // "EMF+"
+  if (record.Word(12) == kPlusRecords) play.hasPlusRecords = true;
+}
+
 void SetWindowOrgEx(Playback& play, const Record& record) {
   setOrigin(play, record, &Mapping::Axis::windowOrigin, "%%SetWindowOrgEx32  : %d %d\n");
 }

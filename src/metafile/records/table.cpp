@@ -90,7 +90,7 @@ constexpr RecordRow kRecords[] = {
     /*  67 SELECTCLIPPATH          */ {"SelectClipPath32", SelectClipPath, kClips},
     /*  68 ABORTPATH               */ {"AbortPath32", AbortPath},
     /*  69                         */ {"Unknown record!"},
-    /*  70 GDICOMMENT              */ {"GDIComment32", nullptr, kPassive},
+    /*  70 GDICOMMENT              */ {"GDIComment32", GdiComment, kPassive},
     /*  71 FILLRGN                 */ {"FillRgn32", FillRgn},
     /*  72 FRAMERGN                */ {"FrameRgn32", FrameRgn},
     /*  73 INVERTRGN               */ {"InvertRgn32"},

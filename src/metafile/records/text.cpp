@@ -34,7 +34,6 @@ enum TextAlign : uint32_t {
 };
 
 constexpr uint32_t GM_COMPATIBLE = 1;
-constexpr Rect kNoRect = {0, 0, -1, -1};
 constexpr Matrix kSlant = {.c = 0.2679491};  // 15 degrees
 
 struct Run {
@@ -176,13 +175,8 @@ void DrawTextDecorations(Playback& play, const Layout& layout, const Ink& ink) {
 }
 
 bool fitsInto(const Playback& play, const Rect& cell, const Layout& layout, const Rect& rectangle) {
-  const auto boundsOf = [](const Rect& r, const Matrix& matrix) {
-    TBounds bounds = TBounds::Around(matrix.apply(r.left, r.top), matrix.apply(r.right, r.bottom));
-    bounds.Add(matrix.apply(r.left, r.bottom));
-    bounds.Add(matrix.apply(r.right, r.top));
-    return bounds;
-  };
-  return boundsOf(rectangle, play.OutputMatrix()).Contains(boundsOf(cell, layout.matrix));
+  const TBounds outer = rectangle.Normalized().Transformed(play.OutputMatrix());
+  return outer.Contains(cell.Normalized().Transformed(layout.matrix));
 }
 
 // Readers refuse letters that are larger than any page.

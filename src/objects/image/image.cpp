@@ -26,6 +26,10 @@ CPDFImage::CPDFImage(const ImageSettings& settings, TSwapFile* swapFile, ImageSt
 }
 
 void CPDFImage::SetMaskOf(CPDFImage& image) {
+  if (buffer.isGray()) {
+    image.softMask = this;
+    return;
+  }
   if (buffer.bitsPerPixel != 1) throw CDrvException(kColorDepthUnsupported);
   isMask_ = true;
   image.mask = this;
@@ -129,6 +133,7 @@ void CPDFImage::writePictureKeys(KeyWriter& keys) {
   }
   if (invertedInks_) keys.Ints("/Decode", std::array{1, 0, 1, 0, 1, 0, 1, 0});
   keys.Ref("/Mask", mask);
+  keys.Ref("/SMask", softMask);
   keys.Ref("/OC", optionalContent);
   keys.Int("/StructParent", structParent, -1);
 }
@@ -152,7 +157,7 @@ void CPDFImage::writeDeviceColors(KeyWriter& keys) {
   } else {
     keys.Name("/ColorSpace", kNamedSpaces[colorKind]);
   }
-  if (mask) return;
+  if (mask || softMask) return;
   std::vector<int32_t> key = GetColorKey();
   if (invertedInks_) {  // values are compared as they are stored
     for (int32_t& value : key) value = 255 - value;

@@ -54,7 +54,7 @@ class CPDFImage : public DEDIRO::CBaseResource, public DEDIRO::CImage {
   void LoadFromDIBRecord(const DEDIRO::TEMFBitmap& record, double resolution, int32_t kind,
                          const DEDIRO::TCropRect* crop);
 
-  // Where this image of one bit is 1, the other one is not painted.
+  // Where this image of one bit is 1, the other one is not painted. The grays of a deeper one are opacities.
   void SetMaskOf(CPDFImage& image);
 
   int32_t WriteObject(ObjectWriter& writer) override;
