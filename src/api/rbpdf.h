@@ -6,9 +6,9 @@
 //   ...
 //   rbpdfDeleteInstance(pdf);
 //
-// Their types stand in the rows of public/operations/*.inc. A FLAG answers 1 for success and 0 for failure,
-// a VALUE answers the operation's own result. Booleans are 32-bit integers. Without an instance every
-// function answers 0 and does nothing. An instance serves one thread at a time.
+// Their types are the rows of public/operations/*.inc; Booleans are 32-bit integers. A FLAG answers 1 for
+// success and 0 for failure, a VALUE the operation's own result; all answer 0 without an instance, which
+// serves one thread at a time. 8-bit texts are Windows Latin-1 or, behind its byte-order mark, UTF-8.
 #pragma once
 
 #include <type_traits>

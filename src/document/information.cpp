@@ -7,6 +7,7 @@
 
 #include "document/cpdf.h"
 #include "document/state/catalog.h"
+#include "foundation/text/caller_text.h"
 
 namespace Vidudi {
 namespace {
@@ -23,9 +24,8 @@ int32_t setStandardEntry(Context& context, int32_t kind, TDualString value) {
 int32_t setAnyEntry(Context& context, int32_t kind, const char* key, TDualString value) {
   constexpr size_t kLongestKey = 127;
   if (kind < 0 || kind == diPDFX_Ver) return kUnknownConstant;
-  std::string name = "/";
-  if (key) name += std::string_view(key).substr(0, kLongestKey);
-  context.doc.info.SetDocInfoEntry(kind, name, std::move(value));
+  const std::u16string name = dualText(key).toUnicode().substr(0, kLongestKey);
+  context.doc.info.SetDocInfoEntry(kind, "/" + DEDIRO::callerText(name), std::move(value));
   return 0;
 }
 
@@ -34,9 +34,10 @@ int32_t getEntry(Context& context, int32_t kind, const char16_t** text) {
   *text = nullptr;
   const TDocInfoEntry* entry = kind == diCustom ? nullptr : context.doc.info.FindDocInfoEntry(kind);
   if (!entry) return 0;
-  const TDualString& value = entry->value;
-  *text = (value.isUnicode() ? value.unicode() : context.doc.returnedTexts.Keep(value.toUnicode())).c_str();
-  return static_cast<int32_t>(value.length());
+  std::u16string& returned = context.doc.catalog->returnedInfo[kind];
+  if (std::u16string value = entry->value.toUnicode(); value != returned) returned = std::move(value);
+  *text = returned.c_str();
+  return static_cast<int32_t>(returned.size());
 }
 
 int32_t getEntryAt(Context& context, int32_t index, int32_t* kind, const char** key, const void** value,
@@ -46,7 +47,9 @@ int32_t getEntryAt(Context& context, int32_t index, int32_t* kind, const char** 
   if (!kind || !key || !value || !isUnicode) return kNullPointer;
   const TDocInfoEntry& entry = entries[static_cast<size_t>(index)];
   *kind = entry.key;
-  *key = entry.name.empty() ? nullptr : entry.name.text().c_str() + 1;
+  *key = entry.name.empty()
+             ? nullptr
+             : context.doc.catalog->returnedInfoKeys.insert(entry.name.text().substr(1)).first->c_str();
   *value = entry.value.data();
   *isUnicode = entry.value.isUnicode();
   return static_cast<int32_t>(entry.value.length());
@@ -56,11 +59,12 @@ int32_t getEntryAt(Context& context, int32_t index, int32_t* kind, const char** 
 int32_t addFileComment(Context& context, const TDualString& comment) {
   if (!context.HasDocument()) return kNoDocument;
   if (comment.empty()) return kEmptyText;
-  const std::string text = comment.toAnsi();
+  const std::string whole = DEDIRO::callerText(comment);
+  const std::string_view text = DEDIRO::markedUTF8(whole).value_or(whole);
   std::string lines;
   for (size_t begin = 0; begin < text.size();) {
     const size_t end = std::min(text.find_first_of("\r\n", begin), text.size());
-    lines.append("%").append(text, begin, end - begin).append("\r\n");
+    lines.append("%").append(text.substr(begin, end - begin)).append("\r\n");
     begin = end + (text.compare(end, 2, "\r\n") == 0 ? 2 : 1);
   }
   context.doc.catalog->fileComments += lines;

@@ -7,6 +7,7 @@
 #include "document/cpdf.h"
 #include "document/state/catalog.h"
 #include "document/state/navigation.h"
+#include "foundation/text/caller_text.h"
 
 namespace Vidudi {
 namespace {
@@ -25,13 +26,13 @@ int32_t addPageLabel(Context& context, uint32_t startPage, int32_t style, TDualS
 }
 
 int32_t getPageLabel(Context& context, int32_t index, TPDFPageLabel* record) {
-  const auto& ranges = context.doc.navigation->pageLabels.ranges;
+  auto& ranges = context.doc.navigation->pageLabels.ranges;
   if (index < 0 || index >= std::ssize(ranges) || !record) return kInvalidHandle;
-  const TPageLabel& label = ranges[static_cast<size_t>(index)];
+  TPageLabel& label = ranges[static_cast<size_t>(index)];
   *record = {.StartRange = label.startPage + 1,
              .Format = label.style,
              .FirstPageNum = label.firstNumber < 0 ? 1 : label.firstNumber,
-             .Prefix = label.prefix.data(),
+             .Prefix = DEDIRO::handOut(label.prefix),
              .PrefixLen = static_cast<uint32_t>(label.prefix.length()),
              .PrefixUni = label.prefix.isUnicode() && !label.prefix.empty()};
   return 0;
@@ -133,8 +134,8 @@ int32_t CPDF::SetLanguage(const char* tag) {
 const char* CPDF::GetLanguage() {
   return Answer("GetLanguage", [](Context& context) {
     TDualString& language = context.doc.catalog->language;
-    language.ToAnsi();  // an imported tag may be UTF-16
-    return static_cast<const char*>(language.data());
+    language = DEDIRO::narrowedText(language.toUnicode());  // an imported tag may be UTF-16
+    return language.ansi().empty() ? nullptr : language.ansi().c_str();
   });
 }
 

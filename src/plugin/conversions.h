@@ -5,7 +5,6 @@
 // or 16-bit units, or array elements.
 #pragma once
 
-#include <algorithm>
 #include <optional>
 #include <string_view>
 #include <tuple>
@@ -86,14 +85,6 @@ struct Ansi : Text<StringArg> {
   using Text::Text;
   auto arguments() { return std::tuple(GetAnsi()); }
 };
-struct AnsiN : Text<StringArg> {
-  using Text::Text;
-  auto arguments() { return std::tuple(GetAnsi(), Fitting<size_t>{GetAnsiLength()}); }
-};
-struct AnsiOrNull : Text<StringArg> {
-  using Text::Text;
-  auto arguments() { return std::tuple(isNil() ? nullptr : GetAnsi()); }
-};
 // The string's own bytes, whatever its encoding.
 struct Direct : Text<StringArg> {
   using Text::Text;
@@ -107,25 +98,71 @@ struct DirectN : Text<StringArg> {
 // Thrown for an argument that must not reach the engine. The script gets a value error.
 struct RefusedArgument {};
 
-// A password in the engine's 8-bit form. One with a letter that this form lacks is refused: it would become
-// "?", and open for anyone. So is one with a zero, at which it would end. No trace line can print it.
-template <const char* (StringArg::*Form)()>
+// The text in an encoding that is all the engine can take there. Another letter is refused: it would become
+// "?".
+inline std::string_view textIn(Encoding encoding, StringArg& text) {
+  const std::optional<std::string_view> whole = text.GetIn(encoding);
+  if (!whole) throw RefusedArgument();
+  return *whole;
+}
+
+// For an operation that has an 8-bit and a UTF-16 form (eitherForm in method_table.h): the text in Windows
+// Latin-1 or, when that lacks a letter, in UTF-16. The other one is null.
+struct EitherText {
+  const char* ansi;
+  const char16_t* unicode;
+};
+struct Either : Text<StringArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(textOf(GetIn(kWindowsLatin1))); }
+
+ protected:
+  EitherText textOf(const std::optional<std::string_view>& latin1) {
+    return latin1 ? EitherText{latin1->data(), nullptr} : EitherText{nullptr, GetUTF16()};
+  }
+};
+struct EitherN : Either {
+  using Either::Either;
+  auto arguments() {
+    const std::optional<std::string_view> latin1 = GetIn(kWindowsLatin1);
+    return std::tuple(textOf(latin1), Fitting<size_t>{latin1 ? latin1->size() : GetUTF16Length()});
+  }
+};
+
+// For what reads single bytes, and so has no place for Unicode.
+struct Latin1 : Text<StringArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(textIn(kWindowsLatin1, *this).data()); }
+};
+struct Latin1N : Text<StringArg> {
+  using Text::Text;
+  auto arguments() {
+    const std::string_view text = textIn(kWindowsLatin1, *this);
+    return std::tuple(text.data(), Fitting<size_t>{text.size()});
+  }
+};
+struct Latin1OrNull : Text<StringArg> {
+  using Text::Text;
+  auto arguments() { return std::tuple(isNil() ? nullptr : textIn(kWindowsLatin1, *this).data()); }
+};
+
+// With a zero, at which it would end, a password is refused too. No trace line can print it.
+template <Encoding encoding>
 class Password : public Untraced {
  public:
   explicit Password(HostString* given) : text_(given) {}
   const char* checked() {
-    const auto marks = [](std::string_view text) { return std::ranges::count(text, '?'); };
-    if (marks((text_.*Form)()) != marks(text_.GetUTF8())) throw RefusedArgument();
-    if (std::u16string_view(text_.GetUTF16()).size() != text_.GetUTF16Length()) throw RefusedArgument();
-    return (text_.*Form)();
+    const std::string_view password = textIn(encoding, text_);
+    if (password.find('\0') != password.npos) throw RefusedArgument();
+    return password.data();
   }
   auto arguments() { return std::tuple(checked()); }
 
  private:
   StringArg text_;
 };
-using DocumentPassword = Password<&StringArg::GetMacRoman>;
-using CertificatePassword = Password<&StringArg::GetAnsi>;
+using DocumentPassword = Password<kMacRoman>;
+using CertificatePassword = Password<kWindowsLatin1>;
 
 // Arrays of character codes.
 struct Codes8 : Text<ArrayArg> {

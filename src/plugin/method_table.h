@@ -115,6 +115,26 @@ struct Caller {
   operator IPDF*() const { return engine; }
 };
 
+// A row's function for an operation on 8-bit text that has a UTF-16 form for other letters. The row converts
+// the text with Either or EitherN, and has this in parentheses, for the comma.
+template <auto Ansi, auto Unicode>
+struct EitherForm {
+  auto operator()(IPDF* pdf, auto... arguments) const {
+    const bool isUnicode = (needsUnicode(arguments) || ...);
+    return isUnicode ? Unicode(pdf, unicodeOf(arguments)...) : Ansi(pdf, ansiOf(arguments)...);
+  }
+
+ private:
+  static bool needsUnicode(const auto&) { return false; }
+  static bool needsUnicode(const EitherText& text) { return text.unicode; }
+  static auto unicodeOf(const auto& other) { return other; }
+  static auto unicodeOf(const EitherText& text) { return text.unicode; }
+  static auto ansiOf(const auto& other) { return other; }
+  static auto ansiOf(const EitherText& text) { return text.ansi; }
+};
+template <auto Ansi, auto Unicode>
+constexpr EitherForm<Ansi, Unicode> eitherForm;
+
 // A row's function for an operation that fills a record, its last argument: the object that `Make` makes of
 // it, or nil.
 template <auto Get, auto Make>

@@ -22,9 +22,7 @@ void raiseException(const char* className, Message message) {
   RuntimeRaiseException(exception.get());
 }
 
-}  // namespace
-
-int32_t MyTErrorProc(const void* data, int32_t number, const char* message, int32_t type) {
+int32_t tellScript(const void* data, int32_t number, const char* message, int32_t type) {
   HostObject* object = scriptObject(data);
   if (!object) return 0;
   const PDFData& pdf = pdfData(object);
@@ -38,13 +36,20 @@ int32_t MyTErrorProc(const void* data, int32_t number, const char* message, int3
   return 0;
 }
 
+}  // namespace
+
+int32_t MyTErrorProc(const void* data, int32_t number, const char* message, int32_t type) {
+  if (HostObject* object = scriptObject(data)) pdfData(object).ownError = 0;
+  return tellScript(data, number, message, type);
+}
+
 void ReportOwnError(HostObject* object, std::string_view method, int32_t code) {
   char name[64] = {};
   method.copy(name, sizeof name - 1);
   Vidudi::ErrorState state;
   bool stop = false;
-  contained(
-      [&] { Vidudi::reportError(state, &MyTErrorProc, object, Vidudi::ErrorReport(code), name, stop); });
+  pdfData(object).ownError = code;
+  contained([&] { Vidudi::reportError(state, &tellScript, object, Vidudi::ErrorReport(code), name, stop); });
 }
 
 void RaiseErrorException(HostObject* object, int32_t number, const char* message, int32_t type) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "foundation/text/caller_text.h"
 #include "foundation/text/encoding.h"
 #include "foundation/text/utf8.h"
 
@@ -50,7 +51,9 @@ StringRef flaggedText(const void* text, bool isUnicode, Encoding tag) {
 StringRef sizedText(const void* text, size_t length, bool isUnicode, Encoding tag) {
   if (!text) return {};
   if (isUnicode) return BuildHostStringUTF16({static_cast<const char16_t*>(text), length});
-  if (tag == kASCII && !isAscii({static_cast<const char*>(text), length})) tag = kWindowsLatin1;
+  const std::string_view bytes(static_cast<const char*>(text), length);
+  if (const auto utf8 = DEDIRO::markedUTF8(bytes)) return BuildHostString(utf8->data(), utf8->size(), kUTF8);
+  if (tag == kASCII && !isAscii(bytes)) tag = kWindowsLatin1;
   return BuildHostString(text, length, tag);
 }
 
@@ -84,6 +87,24 @@ const StringRef& StringArg::converted(std::optional<StringRef>& form, Encoding e
   if (form) return *form;
   if (isPlainAscii()) return string_;
   return form.emplace(StringRef::adopt(REALConvertString(string_.get(), encoding)));
+}
+
+// A host writes "?" or a similar letter for one that the encoding lacks, or makes no string at all.
+std::optional<std::string_view> StringArg::GetIn(Encoding encoding) {
+  const auto viewOf = [](const StringRef& string) {
+    return std::string_view(string.bytes(), string.length());
+  };
+  if (isPlainAscii()) return viewOf(string_);
+  const StringRef& form = converted(encoding == kMacRoman ? macRoman_ : ansi_, encoding);
+  if (string_.get()->encoding == kBytes) return viewOf(form);
+  const StringRef back = StringRef::adopt(form ? REALConvertString(form.get(), kUTF8) : nullptr);
+  return back && viewOf(back) == viewOf(converted(utf8_, kUTF8)) ? std::optional(viewOf(form)) : std::nullopt;
+}
+
+const char* StringArg::GetAnsi() {
+  if (wholeAnsi_) return wholeAnsi_->c_str();
+  if (const auto latin1 = GetIn(kWindowsLatin1)) return latin1->data();
+  return wholeAnsi_.emplace(DEDIRO::callerText(GetUTF16())).c_str();
 }
 
 const char16_t* StringArg::GetUTF16() {

@@ -136,9 +136,11 @@ class StringArg {
   // Zero-terminated, without a byte-order mark; the length in 16-bit units.
   const char16_t* GetUTF16();
   size_t GetUTF16Length();
-  const char* GetAnsi() { return converted(ansi_, kWindowsLatin1).bytes(); }
-  size_t GetAnsiLength() { return converted(ansi_, kWindowsLatin1).length(); }
-  const char* GetMacRoman() { return converted(macRoman_, kMacRoman).bytes(); }
+  // For the 8-bit functions of the engine: Windows Latin-1, or what foundation/text/caller_text.h says of
+  // other letters.
+  const char* GetAnsi();
+  // In Windows Latin-1 or Mac Roman; nothing when that lacks a letter of the text.
+  std::optional<std::string_view> GetIn(Encoding encoding);
   const char* GetUTF8() { return converted(utf8_, kUTF8).bytes(); }
   // The string's own bytes.
   const char* GetRaw() const { return string_.bytes(); }
@@ -154,6 +156,7 @@ class StringArg {
   StringRef string_;
   std::optional<StringRef> ansi_;
   std::optional<StringRef> macRoman_;
+  std::optional<std::string> wholeAnsi_;
   std::optional<StringRef> utf8_;
   std::optional<std::u16string> utf16_;
 };

@@ -88,6 +88,33 @@ TEST_F(Properties, AConvertedTextOutlivesThreeMore) {
   EXPECT_EQ(length, 2u);
 }
 
+// Also short ones, which lie in their records: these move when others are added.
+TEST_F(Properties, TextsStayUntilTheirOwnValueChanges) {
+  const char16_t* title = nullptr;
+  const char* key = nullptr;
+  const void* value = nullptr;
+  int32_t kind = 0, isUnicode = 0;
+  TPDFPageLabel label;
+  rbpdfSetDocInfoExA(pdf, diCustom, "key", "value");
+  rbpdfSetDocInfoA(pdf, diTitle, "title");
+  rbpdfAddPageLabelA(pdf, 1, plfDecimalArabic, "A-", 1);
+  rbpdfGetDocInfo(pdf, diTitle, &title);
+  rbpdfGetDocInfoEx(pdf, 1, &kind, &key, &value, &isUnicode);
+  rbpdfGetPageLabel(pdf, 0, &label);
+  for (int32_t other = 2; other < 20; ++other) {
+    rbpdfSetDocInfoExW(pdf, diCustom, std::to_string(other).c_str(), title);
+    rbpdfAddPageLabelA(pdf, static_cast<uint32_t>(other), plfDecimalArabic, "B-", 1);
+  }
+  for (const int32_t other : {diAuthor, diSubject, diKeywords, diCreator, diCompany}) {
+    rbpdfSetDocInfoW(pdf, other, title);
+    EXPECT_EQ(info(other), u"title");
+  }
+  EXPECT_EQ(title, std::u16string(u"title"));
+  EXPECT_STREQ(key, "key");
+  EXPECT_STREQ(static_cast<const char*>(value), "value");
+  EXPECT_STREQ(static_cast<const char*>(label.Prefix), "A-");
+}
+
 TEST_F(Properties, InformationAndMetadataAgree) {
   const char16_t title[] = {u'<', u'&', 11, 0xD800, u'x', 0xD83D, 0xDE00, 0};
   rbpdfSetDocInfoW(pdf, diTitle, title);
@@ -154,8 +181,8 @@ TEST_F(Properties, CommentsCannotChangeTheFile) {
   EXPECT_FALSE(rbpdfAddFileCommentA(pdf, ""));
   EXPECT_EQ(pdf.TakeErrors(), "AddFileComment: String value cannot be NULL!\n");
   EXPECT_PRED_FORMAT2(
-      IsSubstring, "%%EOF\r%plain ?\r\n%a\r\n%trailer\r\n%<</Root 1 0 R>>\r\n%startxref\r\n%0\r\nstartxref\r",
-      close());
+      IsSubstring,
+      "%%EOF\r%plain 値\r\n%a\r\n%trailer\r\n%<</Root 1 0 R>>\r\n%startxref\r\n%0\r\nstartxref\r", close());
 }
 
 TEST_F(Properties, LongCommentsDoNotHideTheEnd) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "fontdriver/font_name.h"
+#include "foundation/text/caller_text.h"
 #include "foundation/text/encoding.h"
 
 using namespace DEDIRO;
@@ -82,6 +83,28 @@ TEST(DualString, TextFromAFileKeepsCharactersOutsideWinAnsi) {
   TDualString plain("\x80\xF3"sv, true);
   plain.PDFDocToAnsi();
   EXPECT_EQ(plain.ansi(), "\x95\xF3");
+}
+
+TEST(DualString, TakesEveryLetterFromCallers) {
+  for (const std::u16string text :
+       {u"", u"\u20AC", u"\u0141\u00F3d\u017A", u"a\u00A0b", u"\u00AD", u"\U0001F600"}) {
+    const std::string given = callerText(text);
+    EXPECT_EQ(TDualString(given).toUnicode(), text);
+    EXPECT_EQ(callerText(TDualString(text)), given);
+  }
+  EXPECT_EQ(callerText(u"\u20AC"), "\x80");
+  EXPECT_EQ(callerText(u"\u0142"), "\xEF\xBB\xBF\xC5\x82");
+  EXPECT_EQ(TDualString("\xEF\xBB\xBF\xC5"sv).ansi(), "\xEF\xBB\xBF\xC5") << "no UTF-8";
+  EXPECT_FALSE(TDualString("\xEF\xBB\xBFx"sv, true).isUnicode()) << "bytes, whatever they mean";
+}
+
+TEST(DualString, WhatCallersHoldStaysWhenTheRecordMoves) {
+  std::vector<TDualString> texts{TDualString("a"sv), TDualString(u"b"sv)};
+  const void* held[] = {handOut(texts[0]), handOut(texts[1])};
+  texts.resize(100);
+  texts.erase(texts.begin());
+  EXPECT_EQ(handOut(texts[0]), held[1]);
+  EXPECT_EQ(static_cast<const char16_t*>(held[1]), u"b"sv);
 }
 
 TEST(DualString, Compare) {

@@ -119,9 +119,8 @@ TEST_F(Files, MakeACollection) {
   EXPECT_EQ(pdf.TakeErrors(), "");
   EXPECT_TRUE(IsValidPdf(path));
   const std::string all = objects();
-  for (const char* piece :
-       {"/price<</D2.5/P($)", "/day(D:200109", "/Subtype/Size", "/Afalse/S/price", "/View/T",
-        "/D<feff00660069007200730074>", "[<feff00660069007200730074>", "/PageMode/UseAttachments"}) {
+  for (const char* piece : {"/price<</D2.5/P($)", "/day(D:200109", "/Subtype/Size", "/Afalse/S/price",
+                            "/View/T", "/D(first)", "[(first)", "/PageMode/UseAttachments"}) {
     EXPECT_NE(all.find(piece), std::string::npos) << piece;
   }
 }

@@ -139,10 +139,10 @@ TEST(FileSpec, EveryAttachmentIsFound) {
   }
 }
 
-TEST(FileSpec, NamesOfTheTreeHaveOneForm) {
+TEST(FileSpec, TheDefaultFileIsNamedAsInTheTree) {
   ObjectFrame frame;
   TEmbeddedFileList list;
-  attach(list, TDualString("b"), "1");
+  attach(list, TDualString(u"b"), "1");
   attach(list, TDualString(u"\u0142"), "2");
   attach(list, TDualString("a"), "3");
   attach(list, TDualString("gone"), "4").ClearInUse();

@@ -42,11 +42,12 @@ TEST(NameTree, WrittenForm) {
   EXPECT_EQ(frame.Text(), "5 0 obj\r<</Nums[0 30 0 R 1 31 0 R]>>\rendobj\r");
 }
 
-TEST(NameTree, OneUnicodeNameMakesAllUnicode) {
-  std::vector<TDualString> names{TDualString("b"), TDualString(u"\u0142"), TDualString("a")};
+// Other files refer to a name by its bytes.
+TEST(NameTree, ANameIsWrittenTheSameWhateverStandsBesideIt) {
+  std::vector<TDualString> names{TDualString(u"\u0142"), TDualString("b"), TDualString("a")};
   sortByName(
       names, [](auto& name) -> auto& { return name; });
-  EXPECT_EQ(names[0].unicode(), u"a");
+  EXPECT_EQ(names[0].ansi(), "a");
   EXPECT_EQ(names[2].unicode(), u"\u0142");
 }
 

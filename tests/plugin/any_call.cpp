@@ -279,13 +279,14 @@ Value AnyCall::openDocument() {
   return pdf;
 }
 
-void AnyCall::finish(const Value& pdf) {
+std::string AnyCall::finish(const Value& pdf) {
   for (const char* end : {"StrokePath", "EndLayer", "CloseTag", "EndTemplate", "EndPattern", "EndPage"})
     pdf.call(end);
   const Value written = pdf.call("CloseFile").boolean() ? pdf.call("GetBuffer") : Value();
   pdf.call("FreePDF");
   readKept();
-  if (written.isNil()) return;
+  if (written.isNil()) return {};
   pdf.call("CreateNewPDF", Value());
   EXPECT_EQ(pdf.call("OpenImportBuffer", written, ptOpen, ""), 0) << pdf.call("GetErrorMessage");
+  return written.bytes();
 }

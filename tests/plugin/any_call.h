@@ -40,8 +40,9 @@ class AnyCall : public testing::TestWithParam<int> {
 
   // A document in memory with an input, an open page, and handles 0 and 1 of most kinds.
   Value openDocument();
-  // Closes it as far as that is possible. What is reported as written must be a file that can be read.
-  void finish(const Value& pdf);
+  // Closes it as far as that is possible. What is reported as written must be a file that can be read; it is
+  // the answer.
+  std::string finish(const Value& pdf);
 
   script::Host host{PLUGIN_LIBRARY, 2011.0};
   const plugin::ClassDefinition& mainClass = host.definition("VaveraZuri");

@@ -49,8 +49,8 @@ const MethodDefinition rows[] = {
     METHOD("Numbers(a as integer, b as UInt32, c as double, d as boolean) as boolean", takeNumbers,
            Trace("%s with a: %d, b: %d, c: %f, d: %d\n")),
     METHOD("Ansi(text as string) as boolean", takeText, TraceAs("other", "%s with Text: %s\n"), Ansi),
-    METHOD("AnsiN(text as string) as boolean", takeTextN, Silent, AnsiN),
-    METHOD("AnsiOrNull(text as string) as boolean", takeText, Silent, AnsiOrNull),
+    METHOD("Latin1N(text as string) as boolean", takeTextN, Silent, Latin1N),
+    METHOD("Latin1OrNull(text as string) as boolean", takeText, Silent, Latin1OrNull),
     METHOD("Utf8(text as string) as boolean", takeText, Silent, Utf8),
     METHOD("MacRoman(text as string) as boolean", takeText, Silent, DocumentPassword),
     METHOD("DirectN(text as string) as boolean", takeTextN, Silent, DirectN),
@@ -112,7 +112,8 @@ TEST_F(Method, passesNumbers) {
 TEST_F(Method, passesTexts) {
   const Value zoe = "Zoë€";
   EXPECT_EQ(sent("Ansi", {zoe}), "Zo\xEB\x80");
-  EXPECT_EQ(sent("AnsiN", {"Жë"}), "?\xEB 2");
+  EXPECT_EQ(sent("Ansi", {"Жë"}), "\uFEFFЖë");
+  EXPECT_EQ(sent("Latin1N", {zoe}), "Zo\xEB\x80 4");
   EXPECT_EQ(sent("MacRoman", {zoe}), "Zo\x91\xDB");
   EXPECT_EQ(sent("Utf8", {script::string("Zo\xEB", kWindowsLatin1)}), "Zoë");
   EXPECT_EQ(sent("DirectN", {zoe}), "Zoë€ 7");
@@ -122,7 +123,7 @@ TEST_F(Method, passesTexts) {
 
 TEST_F(Method, passesNil) {
   EXPECT_EQ(sent("Ansi", {Value()}), "");
-  EXPECT_EQ(sent("AnsiOrNull", {""}), "null");
+  EXPECT_EQ(sent("Latin1OrNull", {""}), "null");
   EXPECT_EQ(sent("DirectN", {Value()}), " 0");
   EXPECT_EQ(sent("Utf16N", {Value()}), "0");
   EXPECT_EQ(sent("Codes8", {Value()}), "null 0");
@@ -157,7 +158,8 @@ TEST_F(Method, convertsResults) {
   EXPECT_EQ(object.call("Accents"), "Zoë");
 }
 
-TEST_F(Method, refusesPasswordsThatWouldLoseLetters) {
+TEST_F(Method, refusesTextsThatWouldLoseLetters) {
+  EXPECT_THROW(object.call("Latin1N", "Жë"), script::Exception);
   EXPECT_THROW(object.call("MacRoman", "пароль"), script::Exception);
   EXPECT_THROW(object.call("MacRoman", std::string("\0secret", 7)), script::Exception);
   EXPECT_EQ(sent("MacRoman", {"why?"}), "why?");

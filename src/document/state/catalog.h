@@ -3,6 +3,8 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -29,6 +31,9 @@ struct CatalogState {
   int32_t pageMode = pmUseNone;
   TViewerPreferences viewerPreferences;  // with the print settings
   DEDIRO::TDualString language;
+  // What callers hold of the document information. Its entries move, and have other forms.
+  std::map<int32_t, std::u16string> returnedInfo;  // by entry
+  std::set<std::string> returnedInfoKeys;
 
   CPDFAction* openAction = nullptr;   // these are among the document's actions
   std::vector<TEventAction> actions;  // before and after saving, printing and closing

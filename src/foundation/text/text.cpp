@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "foundation/text/caller_text.h"
 #include "foundation/text/encoding.h"
+#include "foundation/text/utf8.h"
 
 namespace DEDIRO {
 namespace {
@@ -98,6 +100,7 @@ std::string TDualString::toPDFText() const {
 void TDualString::AssignAnsiAsUnicode(std::string_view text) { TakeUnicode(AnsiToUnicode(text)); }
 
 void TDualString::TakeAnsi(std::string text, bool raw) {
+  if (const auto utf8 = raw ? std::nullopt : markedUTF8(text)) return TakeUnicode(*UTF8ToUnicode(*utf8));
   text_ = std::move(text);
   raw_ = raw;
 }

@@ -1,9 +1,9 @@
 // TDualString: the text record of every text that a document keeps (titles, field values, file names ...).
 //
-// It holds one text, 8-bit or UTF-16, by value. 8-bit text is WinAnsi, or, with the raw flag, already in the
-// form in which it is written: PDFDocEncoding, or plain bytes such as a file identifier. An empty record
-// means "not set": optional entries are members of this type, a setter assigns whatever it was given, and the
-// entry is written only when the record is not empty.
+// It holds one text, 8-bit or UTF-16, by value. 8-bit text is WinAnsi (foundation/text/caller_text.h), or,
+// with the raw flag, already in the form in which it is written: PDFDocEncoding, or plain bytes such as a
+// file identifier. An empty record means "not set": optional entries are members of this type, a setter
+// assigns whatever it was given, and the entry is written only when the record is not empty.
 #pragma once
 
 #include <cstdint>

@@ -8,6 +8,7 @@
 #include "foundation/errors.h"
 #include "import/file/keys.h"
 #include "import/file/trees.h"
+#include "objects/core/name_text.h"
 #include "objects/core/standard_names.h"
 #include "public/constants.h"
 
@@ -68,7 +69,7 @@ TPDFName customKeyOf(std::string_view token) {
   std::string text = nameOfToken(token).text();
   std::ranges::replace_if(
       text, [](unsigned char c) { return c < ' '; }, ' ');
-  return TPDFName(text, TPDFName::Form::UTF8);
+  return asCallerName(TPDFName(text, TPDFName::Form::UTF8));
 }
 
 TPageLabel readPageLabel(int32_t startPage, const Dict& dict) {

@@ -9,6 +9,7 @@
 #include "import/fdf/fdf_file.h"
 #include "interactive/forms/fields/field_tree.h"
 #include "interactive/forms/fields/field_values.h"
+#include "objects/core/name_text.h"
 
 namespace Vidudi {
 namespace {
@@ -17,13 +18,13 @@ using namespace DEDIRO;
 
 // A name or a string.
 TDualString textOf(const Value& value) {
-  return value.IsName() ? TDualString(value.Name().text().substr(1)) : value.AnsiText();
+  return value.IsName() ? TDualString(asCallerName(value.Name()).text().substr(1)) : value.AnsiText();
 }
 
 bool isOnState(const CPDFField& box, const Value& value) {
   const CPDFField& named = box.expValue.empty() && box.parent ? *box.parent : box;
   if (!value || named.expValue.empty()) return false;
-  return value.IsName(named.expValue.text()) ||
+  return isSameName(value.Name(), named.expValue) ||
          textOf(value).toUnicode() == TDualString(exportName(named)).toUnicode();
 }
 

@@ -6,6 +6,8 @@
 namespace Vidudi {
 namespace {
 
+using DEDIRO::TDualString;
+
 // Shows each pair of the leaves, whose array has the key `pairsKey`.
 template <class Visitor>
 void walkTree(const Value& root, std::string_view pairsKey, Visitor visit) {
@@ -30,12 +32,20 @@ void walkTree(const Value& root, std::string_view pairsKey, Visitor visit) {
   }
 }
 
+// As callers read it, unless it would then be written in other bytes: other files may refer to it by these.
+TDualString nameOfKey(const Value& key) {
+  const TDualString name = key.Text();
+  TDualString text = name;
+  text.PDFDocToAnsi();
+  return text.isUnicode() ? name : text;
+}
+
 }  // namespace
 
 std::vector<TNameTreeEntry> readNameTree(const Value& root) {
   std::vector<TNameTreeEntry> entries;
   walkTree(root, "/Names", [&](const Value& key, const Value& value) {
-    if (key.IsString()) entries.push_back({key.Text(), value});
+    if (key.IsString()) entries.push_back({nameOfKey(key), value});
   });
   return entries;
 }

@@ -342,6 +342,7 @@ void importJavaScripts(Import& importer) {
     warnOfFailure(importer, [&] { script = scriptOf(entry.value["/JS"]); });
     if (script.empty()) continue;
     CPDFAction& action = own.AddJavaScript(entry.name, std::move(script));
+    if (action.name.isRaw()) action.name.PDFDocToAnsi();
     if (const Value next = entry.value["/Next"]; next.IsDict()) action.next = readAction(importer, next);
   }
 }

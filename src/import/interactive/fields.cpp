@@ -20,6 +20,7 @@
 #include "import/interactive/layers.h"
 #include "import/interactive/widgets.h"
 #include "interactive/forms/fields/field_values.h"
+#include "objects/core/name_text.h"
 
 namespace Vidudi {
 namespace {
@@ -137,7 +138,8 @@ void readValues(const FieldNode& node, const Dict& widget, CPDFField& field) {
       return;
     case ftComboBox:
     case ftListBox:
-      for (const Value& option : entry("/Opt").AsArray()) field.choiceValues.push_back(optionOf(option));
+      for (const Value& option : entry("/Opt").AsArray())
+        field.choiceValues.push_back(listedChoice(optionOf(option)));
       selectChoices(entry("/V"), entry("/I"), field);
       field.defValue = entry("/DV").AnsiText();
       field.defaultChoices = entry("/DV").IsArray() ? entry("/DV").Texts() : std::vector<TDualString>();
@@ -183,7 +185,7 @@ void joinButtons(Import& importer, const FieldNode& widget, CPDFField& box, CPDF
     if (auto option = optionOfButton(importer, widget, box)) owner.choiceValues.push_back(std::move(*option));
   }
   if (&owner == &box) return;
-  const bool isDefault = widget.Inherited("/DV").IsName(box.expValue.text());
+  const bool isDefault = isSameName(widget.Inherited("/DV").Name(), box.expValue);
   owner.checked |= box.checked;
   if (owner.fieldType == ftRadioBtn) {
     if (isDefault) box.defState = cbChecked;

@@ -151,6 +151,7 @@ void importEmbeddedFiles(Import& importer) {
     if (entry.value.IsDict()) warnOfFailure(importer, [&] { spec = readFileSpec(importer, entry.value); });
     if (!spec || isAmong(*spec, earlier)) continue;
     spec->name = entry.name;
+    if (spec->name.isRaw()) spec->name.PDFDocToAnsi();
     list.files.push_back(std::move(spec));
   }
 }

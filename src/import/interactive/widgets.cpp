@@ -9,6 +9,7 @@
 
 #include "import/file/keys.h"
 #include "import/interactive/look.h"
+#include "objects/core/name_text.h"
 #include "objects/core/standard_names.h"
 
 namespace Vidudi {
@@ -86,8 +87,8 @@ TPDFName onStateOf(const Dict& widget) {
 
 void readBoxState(const Dict& widget, const Dict& look, const Value& value, CPDFField& box) {
   constexpr char kCircle = 'l';
-  box.expValue = onStateOf(widget);
-  box.checked = widget.Has("/AS") ? isOnState(widget["/AS"]) : value.IsName(box.expValue.text());
+  box.expValue = asCallerName(onStateOf(widget));
+  box.checked = widget.Has("/AS") ? isOnState(widget["/AS"]) : isSameName(value.Name(), box.expValue);
   if (box.parent && box.parent->fieldType == ftRadioBtn) box.checkBoxChar = kCircle;
   if (const std::string mark = look["/CA"].AnsiText().toAnsi(); !mark.empty()) box.checkBoxChar = mark[0];
 }
@@ -102,7 +103,7 @@ void readBoxPictures(Import& importer, const Dict& widget, CPDFField& box) {
     }
     for (const auto& [name, picture] : states) {
       if (name == kOff) pictures.off = readAppearance(importer, picture);
-      if (nameOfToken(name).text() == box.expValue.text()) pictures.on = readAppearance(importer, picture);
+      if (isSameName(nameOfToken(name), box.expValue)) pictures.on = readAppearance(importer, picture);
     }
   }
 }

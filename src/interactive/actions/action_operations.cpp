@@ -9,17 +9,18 @@
 #include "document/state/annotations.h"
 #include "document/state/forms.h"
 #include "document/state/layers.h"
+#include "foundation/text/caller_text.h"
 #include "foundation/text/encoding.h"
 #include "foundation/text/view.h"
 #include "interactive/actions/object_actions.h"
 #include "interactive/checks.h"
 #include "interactive/navigation/destinations.h"
 #include "objects/navigation/file_name.h"
+#include "objects/navigation/url.h"
 
 namespace Vidudi {
 namespace {
 
-using DEDIRO::dualText;
 using DEDIRO::TDualString;
 using DEDIRO::viewOrEmpty;
 
@@ -33,23 +34,29 @@ int32_t createAction(Context& context, int32_t type, Fill fill) {
   return context.doc.annotations->LastAction();
 }
 
-// The name of a file or an address, which is written as it is.
-TDualString requiredBytes(const char* text) { return TDualString(requireText(text), true); }
-
-int32_t createTextAction(Context& context, int32_t type, const char* text, int32_t param) {
-  TDualString bytes = requiredBytes(text);
+int32_t createBytesAction(Context& context, int32_t type, std::string_view bytes, int32_t param) {
+  TDualString text(bytes, true);
   return createAction(context, type, [&](CPDFAction& action) {
-    action.text = std::move(bytes);
+    action.text = std::move(text);
     action.param = param;
   });
 }
 
-int32_t createRemoteAction(Context& context, const char* file, TDualString destName, bool newWindow) {
-  TDualString bytes = requiredBytes(file);
-  require(!destName.empty(), kEmptyText);
+// The name of the file is written as it is.
+int32_t createFileAction(Context& context, int32_t type, const char* file, int32_t param) {
+  return createBytesAction(context, type, requireText(file), param);
+}
+
+int32_t createURLAction(Context& context, int32_t type, const char* url, int32_t param) {
+  return createBytesAction(context, type, urlBytes(std::string_view(requireText(url))), param);
+}
+
+int32_t createRemoteAction(Context& context, const char* file, TDualString dest, bool newWindow) {
+  TDualString bytes(requireText(file), true);
+  require(!dest.empty(), kEmptyText);
   return createAction(context, atGoToR, [&](CPDFAction& action) {
     action.text = std::move(bytes);
-    action.remoteDest = std::move(destName);
+    action.remoteDest = std::move(dest);
     action.newWindow = newWindow;
   });
 }
@@ -91,18 +98,18 @@ int32_t CPDF::CreateGoToActionEx(int32_t namedDest) {
 }
 
 int32_t CPDF::CreateGoToRAction(const char* file, int32_t page) {
-  return Guarded("CreateGoToRAction", createTextAction, atGoToR, file, page);
+  return Guarded("CreateGoToRAction", createFileAction, atGoToR, file, page);
 }
 
-int32_t CPDF::CreateGoToRActionEx(const char* file, const char* destName, bool newWindow) {
+int32_t CPDF::CreateGoToRActionEx(const char* file, const char* name, bool newWindow) {
   return Guarded("CreateGoToRActionEx", [&](Context& context) {
-    return createRemoteAction(context, file, requiredBytes(destName), newWindow);
+    return createRemoteAction(context, file, destName(name), newWindow);
   });
 }
 
-int32_t CPDF::CreateGoToRActionExW(const char* file, const char16_t* destName, bool newWindow) {
+int32_t CPDF::CreateGoToRActionExW(const char* file, const char16_t* name, bool newWindow) {
   return Guarded("CreateGoToRActionEx", [&](Context& context) {
-    return createRemoteAction(context, file, dualText(destName), newWindow);
+    return createRemoteAction(context, file, destName(name), newWindow);
   });
 }
 
@@ -117,12 +124,12 @@ int32_t CPDF::CreateHideAction(int32_t field, bool hide) {
 }
 
 int32_t CPDF::CreateImpDataActionA(const char* file) {
-  return Guarded("CreateImpDataAction", createTextAction, atImportData, file, 0);
+  return Guarded("CreateImpDataAction", createFileAction, atImportData, file, 0);
 }
 
 int32_t CPDF::CreateImpDataActionW(const char16_t* file) {
   return Guarded("CreateImpDataAction", [&](Context& context) {
-    return createTextAction(context, atImportData, DEDIRO::UnicodeToUTF8(viewOrEmpty(file)).c_str(), 0);
+    return createFileAction(context, atImportData, DEDIRO::UnicodeToUTF8(viewOrEmpty(file)).c_str(), 0);
   });
 }
 
@@ -133,8 +140,12 @@ int32_t CPDF::CreateLaunchAction(int32_t operation, const char* file, const char
     return createAction(context, atLaunch, [&](CPDFAction& action) {
       action.newWindow = newWindow;
       action.SetLaunchParams(operation, file, viewOrEmpty(directory), viewOrEmpty(parameters));
+      if (!action.winLaunch) return;
       // The parameters for Windows are in its own code page, and have no place for Unicode.
-      if (action.winLaunch) action.winLaunch->file.AssignAnsi(fileNameText(file).toAnsi(), true);
+      TDualString name = DEDIRO::narrowedText(fileNameText(file).toUnicode());
+      for (const TDualString* text : {&name, &action.winLaunch->directory, &action.winLaunch->parameters})
+        require(!text->isUnicode(), kInvalidValue);
+      action.winLaunch->file.AssignAnsi(name.ansi(), true);
     });
   });
 }
@@ -166,11 +177,11 @@ int32_t CPDF::CreateSetOCGStateAction(const int32_t* on, uint32_t onCount, const
 }
 
 int32_t CPDF::CreateSubmitAction(int32_t flags, const char* url) {
-  return Guarded("CreateSubmitAction", createTextAction, atSubmit, url, flags);
+  return Guarded("CreateSubmitAction", createURLAction, atSubmit, url, flags);
 }
 
 int32_t CPDF::CreateURIAction(const char* url) {
-  return Guarded("CreateURIAction", createTextAction, atURI, url, 0);
+  return Guarded("CreateURIAction", createURLAction, atURI, url, 0);
 }
 
 int32_t CPDF::AddFieldToFormAction(int32_t action, int32_t field, bool include) {

@@ -4,7 +4,7 @@
 #include "document/cpdf.h"
 #include "document/state/annotations.h"
 #include "document/state/catalog.h"
-#include "foundation/text/encoding.h"
+#include "foundation/text/caller_text.h"
 #include "foundation/text/view.h"
 #include "interactive/actions/object_actions.h"
 #include "interactive/actions/scripts.h"
@@ -47,14 +47,13 @@ int32_t createJavaScriptAction(Context& context, const Char* script) {
 
 int32_t CPDF::AddJavaScriptA(const char* name, const char* script) {
   return Guarded("AddJavaScript", [&](Context& context) {
-    return addJavaScript(context.doc, TDualString(DEDIRO::AnsiToUnicode(viewOrEmpty(name))),
-                         dualText(script));
+    return addJavaScript(context.doc, TDualString(dualText(name).toUnicode()), dualText(script));
   });
 }
 
 int32_t CPDF::AddJavaScriptW(const char* name, const char16_t* script) {
   return Guarded("AddJavaScript", [&](Context& context) {
-    return addJavaScript(context.doc, dualText(name), narrowedText(viewOrEmpty(script)));
+    return addJavaScript(context.doc, dualText(name), DEDIRO::narrowedText(viewOrEmpty(script)));
   });
 }
 
@@ -91,7 +90,7 @@ const void* CPDF::GetJavaScript(int32_t handle, uint32_t* length, uint32_t* isUn
 
 const void* CPDF::GetJavaScriptEx(const char* name, uint32_t* length, uint32_t* isUnicode) {
   return Answer("GetJavaScriptEx", [&](Context& context) {
-    const CPDFAction* script = findJavaScript(context.doc, requireText(name));
+    const CPDFAction* script = findJavaScript(context.doc, dualText(requireText(name)));
     return script ? answerText(script->text, length, isUnicode) : answerText({}, length, isUnicode);
   });
 }

@@ -8,7 +8,6 @@
 #include "document/state/catalog.h"
 #include "document/state/navigation.h"
 #include "document/state/resources.h"
-#include "foundation/text/encoding.h"
 #include "interactive/checks.h"
 #include "interactive/retire.h"
 
@@ -25,17 +24,18 @@ bool detachScript(CPDFAction*& action) {
 
 int32_t addJavaScript(Document& doc, DEDIRO::TDualString name, DEDIRO::TDualString script) {
   require(!name.empty() && !script.empty(), kEmptyText);
-  require(!findJavaScript(doc, name.toAnsi()), kDuplicateScriptName);
+  require(!findJavaScript(doc, name), kDuplicateScriptName);
   doc.catalog->AddJavaScript(std::move(name), std::move(script));
   return nextHandle(doc.catalog->javaScripts) - 1;
 }
 
 // Renaming can give two scripts one name: then it is the one that is nearest to an end of the list.
-CPDFAction* findJavaScript(const Document& doc, std::string_view name) {
+CPDFAction* findJavaScript(const Document& doc, const DEDIRO::TDualString& name) {
+  const std::u16string wanted = name.toUnicode();
   const auto& scripts = doc.catalog->javaScripts;
   for (size_t step = 0; step < scripts.size(); ++step) {
     CPDFAction& script = *scripts[step % 2 == 0 ? step / 2 : scripts.size() - 1 - step / 2];
-    if (script.name.CompareA(name) == 0) return &script;
+    if (script.name.length() == wanted.size() && script.name.toUnicode() == wanted) return &script;
   }
   return nullptr;
 }
@@ -53,11 +53,6 @@ void detachJavaScriptActions(Document& doc) {
     // An imported link that had nothing else would lead to the first page.
     if (link && detachScript(link->action) && !link->dest) link->dest = {.page = CPDFDestination::kLostPage};
   }
-}
-
-DEDIRO::TDualString narrowedText(std::u16string_view text) {
-  const std::string ansi = DEDIRO::UnicodeToAnsi(text);
-  return DEDIRO::AnsiToUnicode(ansi) == text ? DEDIRO::TDualString(ansi) : DEDIRO::TDualString(text);
 }
 
 }  // namespace Vidudi

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string_view>
 
 #include "objects/navigation/action.h"
 
@@ -14,13 +13,10 @@ struct Document;
 // The handle. Throws when the name is taken.
 int32_t addJavaScript(Document& doc, DEDIRO::TDualString name, DEDIRO::TDualString script);
 // Null when there is none.
-CPDFAction* findJavaScript(const Document& doc, std::string_view name);
+CPDFAction* findJavaScript(const Document& doc, const DEDIRO::TDualString& name);
 void deleteJavaScripts(Document& doc);
 // Removes all events of the document and its pages, and the scripts with which the document, a link or a
 // bookmark begins. Those of form fields stay.
 void detachJavaScriptActions(Document& doc);
-
-// As 8-bit text, which is half the size, unless a character would be lost.
-DEDIRO::TDualString narrowedText(std::u16string_view text);
 
 }  // namespace Vidudi

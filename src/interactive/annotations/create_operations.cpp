@@ -7,6 +7,7 @@
 #include "interactive/annotations/properties.h"
 #include "interactive/checks.h"
 #include "interactive/navigation/destinations.h"
+#include "objects/navigation/url.h"
 
 namespace Vidudi {
 
@@ -69,7 +70,7 @@ int32_t CPDF::WebLinkA(double x, double y, double width, double height, const ch
   return Guarded("WebLink", [&](Context& context) {
     pageForAnnot(context);
     require(url, kEmptyText);
-    return createTargetLink(context, {x, y, width, height}, atWebLink, url);
+    return createTargetLink(context, {x, y, width, height}, atWebLink, urlBytes(viewOrEmpty(url)));
   });
 }
 

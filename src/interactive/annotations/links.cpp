@@ -1,11 +1,12 @@
 #include "interactive/annotations/links.h"
 
+#include <algorithm>
+
+#include "foundation/text/caller_text.h"
 #include "foundation/text/encoding.h"
-#include "interactive/actions/scripts.h"
 #include "interactive/checks.h"
 #include "interactive/forms/fields/field_create.h"
-#include "interactive/record_texts.h"
-#include "objects/navigation/file_name.h"
+#include "objects/navigation/url.h"
 
 namespace Vidudi {
 namespace {
@@ -36,10 +37,15 @@ TargetPlace targetOf(CPDFBaseAnnot& annotation) {
   return {};
 }
 
-// The name of a file is UTF-8 as a rule, but scripts ask for it in WinAnsi.
-bool isTarget(const std::string& own, std::string_view wanted) {
-  return own == wanted || (own.size() > wanted.size() && fileNameText(own).CompareA(wanted) == 0);
+// Null when the link has none. Only an imported address can be UTF-16, which PDF does not allow there.
+const std::string* targetText(const TargetPlace& place) {
+  if (place.own || !place.ofAction) return place.own;
+  if (place.ofAction->isUnicode()) place.ofAction->AssignAnsi(urlBytes(place.ofAction->unicode()), true);
+  return &place.ofAction->ansi();
 }
+
+// The names of files are UTF-8 as a rule.
+std::string fileBytes(std::string_view name) { return std::string(DEDIRO::markedUTF8(name).value_or(name)); }
 
 }  // namespace
 
@@ -61,46 +67,31 @@ int32_t createTargetLink(Context& context, const AnnotPlace& place, int32_t type
   return finishAnnot(context, link);
 }
 
-std::string urlBytes(std::u16string_view url) {
-  if (const DEDIRO::TDualString narrow = narrowedText(url); !narrow.isUnicode()) return narrow.ansi();
-  constexpr std::string_view kDigits = "0123456789ABCDEF";
-  std::string bytes;
-  for (const char each : DEDIRO::UnicodeToUTF8(url)) {
-    const auto byte = static_cast<uint8_t>(each);
-    if (byte < 0x80) {
-      bytes += each;
-    } else {
-      bytes += {'%', kDigits[byte / 16], kDigits[byte % 16]};
-    }
-  }
-  return bytes;
-}
-
 const char* linkTarget(CPDFBaseAnnot& annotation) {
-  const auto [own, ofAction] = targetOf(annotation);
-  if (own) return own->empty() ? nullptr : own->c_str();
-  require(ofAction, kInvalidHandle);
-  // Only an imported address can be UTF-16, which PDF does not allow there.
-  if (ofAction->isUnicode()) ofAction->AssignAnsi(urlBytes(ofAction->unicode()), true);
-  return ansiOrNull(*ofAction);
+  const std::string* target = targetText(targetOf(annotation));
+  require(target, kInvalidHandle);
+  return target->empty() ? nullptr : target->c_str();
 }
 
 void changeLinkTarget(CPDFBaseAnnot& annotation, std::string_view target) {
   const auto [own, ofAction] = targetOf(annotation);
   require(own || ofAction, kInvalidHandle);
   if (own) {
-    *own = target;
+    *own = annotation.type == atWebLink ? urlBytes(target) : fileBytes(target);
   } else {
-    ofAction->AssignAnsi(target, true);
+    ofAction->AssignAnsi(urlBytes(target), true);
   }
 }
 
 int32_t findLink(const Document& doc, std::string_view target) {
   if (target.empty()) return -1;
+  // An imported address may have other letters than ASCII, and scripts ask for files in WinAnsi.
+  const std::string forms[] = {fileBytes(target), urlBytes(target),
+                               DEDIRO::UnicodeToUTF8(DEDIRO::TDualString(target).toUnicode())};
   for (const auto& annotation : doc.annotations->annots) {
     if (!annotation->IsInUse() || !annotation->IsLink()) continue;
-    const auto [own, ofAction] = targetOf(*annotation);
-    if (own ? isTarget(*own, target) : ofAction && ofAction->CompareA(target) == 0) return annotation->handle;
+    const std::string* own = targetText(targetOf(*annotation));
+    if (own && std::ranges::count(forms, *own) > 0) return annotation->handle;
   }
   return -1;
 }

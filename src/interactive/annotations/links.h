@@ -15,9 +15,6 @@ int32_t createNamedLink(Context& context, const AnnotPlace& place, const CPDFNam
 // atWebLink or atFileLink.
 int32_t createTargetLink(Context& context, const AnnotPlace& place, int32_t type, std::string_view target);
 
-// WinAnsi where that has all characters; otherwise those beyond ASCII are percent-encoded UTF-8.
-std::string urlBytes(std::u16string_view url);
-
 // The target of a web or file link, or the address of a page link with a URI action. Null when it is empty.
 const char* linkTarget(CPDFBaseAnnot& annotation);
 void changeLinkTarget(CPDFBaseAnnot& annotation, std::string_view target);

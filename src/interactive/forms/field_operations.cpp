@@ -2,7 +2,6 @@
 #include <string>
 
 #include "document/cpdf.h"
-#include "foundation/text/encoding.h"
 #include "foundation/text/view.h"
 #include "interactive/forms/appearance/button_appearance.h"
 #include "interactive/forms/fields/field_access.h"
@@ -140,9 +139,8 @@ int32_t CPDF::GetFieldCount() {
   return Guarded("GetFieldCount", [](Context& context) { return context.doc.forms->fields.size(); });
 }
 int32_t CPDF::FindFieldA(const char* name) {
-  return AnswerNumber("FindFieldA", [&](Context& context) {
-    return handleOfName(context, DEDIRO::AnsiToUnicode(viewOrEmpty(name)));
-  });
+  return AnswerNumber("FindFieldA",
+                      [&](Context& context) { return handleOfName(context, dualText(name).toUnicode()); });
 }
 int32_t CPDF::FindFieldW(const char16_t* name) {
   return AnswerNumber("FindFieldW",
@@ -189,7 +187,7 @@ int32_t CPDF::DeleteField(uint32_t field) {
 int32_t CPDF::DeleteFieldEx(const char* name) {
   return Guarded("DeleteFieldEx", [&](Context& context) {
     FormState& forms = *context.doc.forms;
-    CPDFField* field = name ? findField(forms, DEDIRO::AnsiToUnicode(name)) : findUnnamedField(forms);
+    CPDFField* field = name ? findField(forms, dualText(name).toUnicode()) : findUnnamedField(forms);
     require(field, kFieldNotFound);
     deleteField(context.doc, *field);
   });

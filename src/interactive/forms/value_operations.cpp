@@ -6,6 +6,7 @@
 
 #include "content/formatted/formatted_text.h"
 #include "document/cpdf.h"
+#include "foundation/text/caller_text.h"
 #include "foundation/text/view.h"
 #include "interactive/forms/fields/field_access.h"
 #include "interactive/forms/fields/field_formats.h"
@@ -85,9 +86,10 @@ int32_t setExportValue(FormState& forms, CPDFField& field, uint32_t index, TChoi
   if (target.groupType == ftComboBox || target.groupType == ftListBox) {
     return replaceChoice(forms, target, index, std::move(entry));
   }
-  checkExportValue(entry.expValue.ansi(), &target);
+  const std::string exportValue = DEDIRO::callerText(entry.expValue);
+  checkExportValue(exportValue, &target);
   CPDFField& box = target.groupType == ftRadioBtn ? buttonAt(target, index) : target;
-  box.SetExpValue(entry.expValue.ansi());
+  box.SetExpValue(exportValue);
   // An imported field may export from a list beside the states of its widgets.
   CPDFField& owner = target.groupType == ftRadioBtn ? target : ownerOf(box);
   const auto place = static_cast<size_t>(std::ranges::find(owner.kids, &box) - owner.kids.begin());

@@ -4,6 +4,8 @@
 
 #include "content/draw/coordinates.h"
 #include "document/state/navigation.h"
+#include "foundation/text/caller_text.h"
+#include "foundation/text/view.h"
 #include "interactive/checks.h"
 
 namespace Vidudi {
@@ -35,6 +37,13 @@ CPDFDestination makeDestination(const Document& doc, int32_t pageNumber, int32_t
                                 const DestValues& values) {
   return {.page = pageIndexOf(pageNumber), .values = toPageValues(doc, type, values), .type = type};
 }
+
+DEDIRO::TDualString destName(const char* name) {
+  const std::string_view bytes = DEDIRO::viewOrEmpty(name);
+  return DEDIRO::markedUTF8(bytes) ? DEDIRO::TDualString(bytes) : DEDIRO::TDualString(bytes, true);
+}
+
+DEDIRO::TDualString destName(const char16_t* name) { return DEDIRO::narrowedText(DEDIRO::viewOrEmpty(name)); }
 
 int32_t createNamedDest(Document& doc, DEDIRO::TDualString name, int32_t pageNumber, int32_t type,
                         const DestValues& values) {

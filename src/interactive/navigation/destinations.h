@@ -25,6 +25,11 @@ CPDFDestination makeDestination(const Document& doc, int32_t pageNumber, int32_t
 inline int32_t pageNumberOf(const CPDFDestination& dest) { return dest.IsLost() ? 0 : dest.page + 1; }
 inline TPDFRect rectRecord(const std::array<double, 4>& box) { return {box[0], box[1], box[2], box[3]}; }
 
+// Viewers look a destination up by the bytes of its name, also from other files: one name has to be written
+// in one form everywhere. 8-bit names are those bytes.
+DEDIRO::TDualString destName(const char* name);
+DEDIRO::TDualString destName(const char16_t* name);
+
 // The handle. Throws, also when the name is taken.
 int32_t createNamedDest(Document& doc, DEDIRO::TDualString name, int32_t pageNumber, int32_t type,
                         const DestValues& values);

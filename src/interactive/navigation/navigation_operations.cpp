@@ -121,15 +121,14 @@ int32_t CPDF::GetBookmarkCount() { return Answer("GetBookmarkCount", countBookma
 int32_t CPDF::CreateNamedDestA(const char* name, int32_t page, int32_t destType, double a, double b, double c,
                                double d) {
   return Guarded("CreateNamedDest", [&](Context& context) {
-    const TDualString bytes(DEDIRO::viewOrEmpty(name), true);  // other files refer to it byte for byte
-    return createNamedDest(context.doc, bytes, page, destType, {a, b, c, d});
+    return createNamedDest(context.doc, destName(name), page, destType, {a, b, c, d});
   });
 }
 
 int32_t CPDF::CreateNamedDestW(const char16_t* name, int32_t page, int32_t destType, double a, double b,
                                double c, double d) {
   return Guarded("CreateNamedDest", [&](Context& context) {
-    return createNamedDest(context.doc, dualText(name), page, destType, {a, b, c, d});
+    return createNamedDest(context.doc, destName(name), page, destType, {a, b, c, d});
   });
 }
 

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/text/caller_text.h"
 #include "objects/core/key_writer.h"
+#include "objects/core/name_text.h"
 #include "objects/core/standard_names.h"
 
 namespace Vidudi {
@@ -24,12 +26,6 @@ constexpr PDFXVersion kPDFXVersions[] = {{"PDF/X-1:2001", "PDF/X-1a:2001"},
 TPDFName nameOf(int32_t key, std::string_view name) {
   if (key != diCustom) return {};
   return TPDFName(name.empty() ? "/" : name);
-}
-
-// Names are the same when they are written the same: one from a file is held in other bytes than one that was
-// set here.
-bool isSameName(const TPDFName& a, const TPDFName& b) {
-  return a.form() == b.form() ? a.text() == b.text() : a.token() == b.token();
 }
 
 }  // namespace
@@ -53,6 +49,7 @@ const TDocInfoEntry* CPDFDocInfo::FindDocInfoEntry(int32_t key, std::string_view
 
 void CPDFDocInfo::SetDocInfoEntry(int32_t key, std::string_view name, DEDIRO::TDualString value) {
   if (value.empty()) return RemoveDocInfoEntry(key, name);
+  DEDIRO::handOut(value);  // callers may hold it while the entries move
   TPDFName entryName = nameOf(key, name);
   const size_t index = find(key, entryName);
   if (index < entries_.size()) {
@@ -69,6 +66,7 @@ void CPDFDocInfo::RemoveDocInfoEntry(int32_t key, std::string_view name) {
 
 void CPDFDocInfo::AddImportedDocInfoEntry(TDocInfoEntry entry) {
   if (entry.value.empty() || entry.key == diPDFX_Ver) return;
+  DEDIRO::handOut(entry.value);
   if (find(entry.key, entry.name) == entries_.size()) entries_.push_back(std::move(entry));
 }
 

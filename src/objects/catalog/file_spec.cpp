@@ -1,5 +1,7 @@
 #include "objects/catalog/file_spec.h"
 
+#include <algorithm>
+#include <string>
 #include <utility>
 
 #include "objects/core/unique_names.h"
@@ -9,6 +11,16 @@ namespace Vidudi {
 namespace {
 
 constexpr int32_t kSmallest = 3;  // mode of CStream::Compress
+
+// The viewer looks for the default file by the bytes of its name.
+void nameDefaultFile(CPDFCollection& collection, const std::vector<CPDFFileSpec*>& files) {
+  const std::u16string wanted = collection.defaultFile.toUnicode();
+  const auto isDefault = [&](const CPDFFileSpec* file) {
+    return collection.chosenFile ? file == collection.chosenFile : file->name.toUnicode() == wanted;
+  };
+  const auto file = std::ranges::find_if(files, isDefault);
+  if (file != files.end()) collection.defaultFile = (*file)->name;
+}
 
 }  // namespace
 
@@ -95,11 +107,9 @@ uint32_t TEmbeddedFileList::AssignNumber(uint32_t next, bool defer, bool assign)
     keys.push_back(&file->name);
   }
   numberRepeatedNames(keys);  // the file names stay
-  if (collection && collection->chosenFile) collection->defaultFile = collection->chosenFile->name;
   sortByName(
       sorted_, [](CPDFFileSpec * file) -> auto& { return file->name; });
-  // The viewer looks for the default file by the bytes of its name.
-  if (collection && !sorted_.empty() && sorted_.back()->name.isUnicode()) collection->defaultFile.ToUnicode();
+  if (collection) nameDefaultFile(*collection, sorted_);
   return tree_.NumberNodes(sorted_.size(), next);
 }
 

@@ -50,14 +50,11 @@ class NameTree {
   uint32_t root_ = 0;  // followed by the nodes in between, then by the leaves
 };
 
-// Sorts entries into the order of a name tree. When one name is UTF-16, all of them become so first, because
-// the order is that of the bytes in the file. `nameOf` gives a reference to the name of an entry.
+// Sorts entries into the order of a name tree, which is that of the bytes in the file. A name has the same
+// bytes whatever else is in the tree: other files may refer to it. `nameOf` gives a reference to the name of
+// an entry.
 template <class List, class NameOf>
 void sortByName(List& entries, NameOf nameOf) {
-  const auto isUnicode = [&](auto& entry) { return nameOf(entry).isUnicode(); };
-  if (std::any_of(entries.begin(), entries.end(), isUnicode)) {
-    for (auto& entry : entries) nameOf(entry).ToUnicode();
-  }
   // Each name is converted once, not for each comparison. Equal ones keep their order.
   std::vector<std::pair<std::string, size_t>> order;
   order.reserve(entries.size());

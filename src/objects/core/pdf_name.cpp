@@ -2,6 +2,7 @@
 
 #include "foundation/errors.h"
 #include "foundation/syntax/scan.h"
+#include "foundation/text/caller_text.h"
 #include "foundation/text/encoding.h"
 
 namespace Vidudi {
@@ -26,7 +27,7 @@ std::string withoutEscapes(std::string_view token) {
 }
 
 // A byte that may stand in a name by itself.
-bool isRegularNameByte(uint8_t byte) { return byte < 0x81 && byte != '#' && !DEDIRO::IsKeywordEnd(byte); }
+bool isRegularNameByte(uint8_t byte) { return byte < 0x80 && byte != '#' && !DEDIRO::IsKeywordEnd(byte); }
 
 void appendEscape(std::string& token, uint8_t byte) {
   constexpr char kDigits[] = "0123456789ABCDEF";
@@ -37,7 +38,7 @@ void appendEscape(std::string& token, uint8_t byte) {
 
 std::string asUTF8(std::string_view text, bool utf8) {
   if (text.starts_with('/')) text.remove_prefix(1);
-  return utf8 ? std::string(text) : DEDIRO::UnicodeToUTF8(DEDIRO::AnsiToUnicode(text));
+  return utf8 ? std::string(text) : DEDIRO::UnicodeToUTF8(DEDIRO::TDualString(text).toUnicode());
 }
 
 int sign(int value) { return value < 0 ? -1 : value > 0; }
@@ -80,12 +81,15 @@ int TPDFName::CompareText(std::string_view text, bool utf8) const {
 
 std::string TPDFName::token() const {
   if (empty()) return "/Null";
+  const std::string_view text = std::string_view(text_).substr(1);
+  const auto marked = form_ == Form::UTF8 ? std::nullopt : DEDIRO::markedUTF8(text);
+  const Form form = marked ? Form::UTF8 : form_;
   std::string token = "/";
-  for (char c : std::string_view(text_).substr(1)) {
+  for (char c : marked.value_or(text)) {
     uint8_t byte = static_cast<uint8_t>(c);
-    if (form_ == Form::Raw) byte = DEDIRO::WinAnsiToPDFDoc(byte);
-    const char16_t unit = form_ == Form::WinAnsi ? DEDIRO::WinAnsiToUnicode(byte) : byte;
-    if (form_ == Form::WinAnsi && unit > 0x80) {
+    if (form == Form::Raw) byte = DEDIRO::WinAnsiToPDFDoc(byte);
+    const char16_t unit = form == Form::WinAnsi ? DEDIRO::WinAnsiToUnicode(byte) : byte;
+    if (form == Form::WinAnsi && unit > 0x80) {
       for (char part : DEDIRO::UnicodeToUTF8({&unit, 1})) appendEscape(token, static_cast<uint8_t>(part));
     } else if (isRegularNameByte(byte)) {
       token += static_cast<char>(byte);

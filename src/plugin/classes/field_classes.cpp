@@ -16,7 +16,7 @@ namespace {
 // That of a check box is the name of its state.
 StringRef valueOf(const TPDFField& field) {
   if (field.FieldType == Vidudi::ftCheckBox)
-    return utf8OrAnsiText(static_cast<const char*>(field.Value), kWindowsLatin1);
+    return engineText(static_cast<const char*>(field.Value), kWindowsLatin1);
   return sizedText(field.Value, field.ValueLen, field.ValUnicode, kWindowsLatin1);
 }
 
@@ -62,7 +62,7 @@ struct FieldEx : TPDFFieldEx {
   StringRef EditFont = engineText(TPDFFieldEx::EditFont, kWindowsLatin1);
   StringRef FieldFont = engineText(TPDFFieldEx::FieldFont, kWindowsLatin1);
   StringRef DefValue = eitherText(DefValueA, DefValueW, kWindowsLatin1);
-  StringRef ExpValue = utf8OrAnsiText(ExpValueA, kWindowsLatin1);  // of a check box
+  StringRef ExpValue = engineText(ExpValueA, kWindowsLatin1);  // of a check box
   StringRef MapName = eitherText(MapNameA, MapNameW, kWindowsLatin1);
   StringRef UniqueName = eitherText(UniqueNameA, UniqueNameW, kWindowsLatin1);
   std::vector<Kid> Kids = kidsOf(*this);

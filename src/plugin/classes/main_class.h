@@ -17,6 +17,7 @@ struct PDFData {
   bool RaiseErrorEvent;
   FILE* trace;
   HostObject* traceFile;  // the folder item of the open trace log, with a reference
+  int32_t ownError;       // of the plug-in, when that came last: the engine does not know of it
 };
 
 extern ClassDefinition mainClass;

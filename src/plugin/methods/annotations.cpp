@@ -130,7 +130,7 @@ const MethodDefinition rows[] = {
     METHOD("SetAnnotString(Handle as integer, StringType as integer, Value as string) as integer",
            rbpdfSetAnnotStringW, Silent, Utf16),
     METHOD("Set3DAnnotScriptAnsi(Annot as integer, Value as string) as boolean", rbpdfSet3DAnnotScriptA,
-           Silent, AnsiN),
+           Silent, Latin1N),
     METHOD("Set3DAnnotProps(Annot as integer, ActType as integer, DeActType as integer, InstType as integer, "
            "DeInstType as integer, DisplayToolbar as boolean, DisplayModelTree as boolean) as boolean",
            rbpdfSet3DAnnotProps, Silent),

@@ -67,7 +67,7 @@ constexpr auto getColorSpaceObj = [](IPDF* pdf, int32_t handle, ObjectRef* objec
 constexpr auto getSeparationInfo = [](IPDF* pdf, StringRef* colorant, int32_t* kind) {
   const char* name = nullptr;
   const int32_t hasInfo = rbpdfGetSeparationInfo(pdf, &name, kind);
-  *colorant = BuildHostString(name, kWindowsLatin1);
+  *colorant = utf8OrAnsiText(name, kWindowsLatin1);
   return hasInfo;
 };
 
@@ -104,10 +104,10 @@ const MethodDefinition rows[] = {
            rbpdfCreateSeparationCS, Silent, Ansi),
     METHOD("CreateDeviceNColorSpace(Colorants() as string, PostScriptFunc as string, AlternateColorSpace as "
            "integer, Handle as integer) as integer",
-           createDeviceN<kUTF8Names>, Silent, Utf8Texts, Ansi),
+           createDeviceN<kUTF8Names>, Silent, Utf8Texts, Latin1),
     METHOD("CreateDeviceNColorSpaceAnsi(Colorants() as string, PostScriptFunc as string, AlternateColorSpace "
            "as integer, Handle as integer) as integer",
-           createDeviceN<0>, Silent, AnsiTexts, Ansi),
+           createDeviceN<0>, Silent, AnsiTexts, Latin1),
     METHOD("AddDeviceNSeparations(DeviceNCS as integer, Colorants() as string, SeparationCS() as integer) as "
            "boolean",
            addSeparations<kUTF8Names>, Silent, Utf8Texts, Integers),
@@ -116,7 +116,7 @@ const MethodDefinition rows[] = {
            addSeparations<0>, Silent, AnsiTexts, Integers),
     METHOD("AddDeviceNProcessColorants(DeviceNCS as integer, Colorants() as string, ProcessCS as integer, "
            "Handle as integer) as boolean",
-           addProcessColorants, Silent, DirectTexts),
+           addProcessColorants, Silent, Utf8Texts),
     METHOD("RenameSpotColor(Colorant as string, NewName as string) as integer", rbpdfRenameSpotColor, Silent,
            Utf8, Utf8),
     METHOD("SetSeparationInfo(Handle as integer) as boolean", rbpdfSetSeparationInfo, Silent),

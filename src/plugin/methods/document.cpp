@@ -1,4 +1,5 @@
 // Opening and closing the document, its output and its settings.
+#include "document/error_reporter.h"
 #include "plugin/method_table.h"
 
 namespace plugin {
@@ -11,14 +12,24 @@ constexpr auto getBuffer = [](IPDF* pdf) {
   return std::span(reinterpret_cast<const uint8_t*>(bytes), bytes ? size : 0);
 };
 
-constexpr auto getErrorMessage = [](IPDF* pdf) { return utf8OrAnsiText(rbpdfGetErrorMessage(pdf)); };
+constexpr auto getErrorMessage = [](Caller caller) {
+  const int32_t own = pdfData(caller.object).ownError;
+  return utf8OrAnsiText(own ? Vidudi::lastErrorMessage({.last = own}) : rbpdfGetErrorMessage(caller));
+};
+
+// A new document begins without an error, and so does its end.
+template <auto work>
+constexpr auto forgettingErrors = [](Caller caller, auto... arguments) {
+  pdfData(caller.object).ownError = 0;
+  return work(caller, arguments...);
+};
 
 const MethodDefinition rows[] = {
     METHOD("GetErrorMessage as string", getErrorMessage, Silent),
-    METHOD("CreateNewPDF(OutPDF as folderitem) as boolean", rbpdfCreateNewPDFWfile,
-           Trace("%s with file: %s\n"), Output),
+    METHOD("CreateNewPDF(OutPDF as folderitem) as boolean", forgettingErrors<rbpdfCreateNewPDFWfile>,
+           TraceAs("rbpdfCreateNewPDFWfile", "%s with file: %s\n"), Output),
     METHOD("OpenOutputFile(File as folderitem) as Boolean", rbpdfOpenOutputFile, Silent, File),
-    METHOD("CloseFile as Boolean", rbpdfCloseFile, TraceName),
+    METHOD("CloseFile as Boolean", forgettingErrors<rbpdfCloseFile>, TraceAs("rbpdfCloseFile", "%s\n")),
     METHOD("FreePDF as Boolean", rbpdfFreePDF, Silent),
     METHOD("HaveOpenDoc as Boolean", rbpdfHaveOpenDoc, TraceName),
     METHOD("GetBuffer as string", getBuffer, Silent),

@@ -123,7 +123,7 @@ const MethodDefinition rows[] = {
     METHOD("SetMiterLimit(value as double) as Boolean", rbpdfSetMiterLimit, Trace("%s with value: %f\n")),
     METHOD("GetMiterLimit as double", rbpdfGetMiterLimit, Silent),
     METHOD("SetLineDashPattern(Dash as string, Phase as integer) as Boolean", rbpdfSetLineDashPattern,
-           Trace("%s with Value: %s, Phade: %d\n"), AnsiOrNull),
+           Trace("%s with Value: %s, Phade: %d\n"), Latin1OrNull),
     METHOD("SetLineDashPatternEx(dash as memoryblock, NumValues as integer, Phase as integer) as Boolean",
            setLineDashPatternEx, Silent, Memory),
     METHOD("ResetLineDashPattern as Boolean", rbpdfResetLineDashPattern, TraceName),

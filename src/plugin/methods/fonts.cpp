@@ -65,13 +65,13 @@ const MethodDefinition rows[] = {
            rbpdfSetFontW, Silent, Utf16),
     METHOD("SetFontAnsi(Name as string, Style as integer, Size as double, Embed as boolean, CP as integer) "
            "as integer",
-           rbpdfSetFontA, Silent, Ansi),
+           (eitherForm<rbpdfSetFontA, rbpdfSetFontW>), Silent, Either),
     METHOD("SetFontEx(Name as string, Style as integer, Size as double, Embed as boolean, CP as integer) as "
            "integer",
            rbpdfSetFontExW, Silent, Utf16),
     METHOD("SetFontExAnsi(Name as string, Style as integer, Size as double, Embed as boolean, CP as integer) "
            "as integer",
-           rbpdfSetFontExA, Silent, Ansi),
+           (eitherForm<rbpdfSetFontExA, rbpdfSetFontExW>), Silent, Either),
     METHOD("LoadFont(Buffer as string, Style as integer, size as double, Embed as Boolean, CodePage as "
            "integer) as integer",
            rbpdfLoadFont, Silent, DirectN),
@@ -121,7 +121,7 @@ const MethodDefinition rows[] = {
     METHOD("SetCMapDir(path as string, Recursive as boolean) as integer", rbpdfSetCMapDir, Silent, Utf8),
     METHOD("SetCIDFont(CMapHandle as integer, Name as string, Style as integer, Size as double, Embed as "
            "boolean) as integer",
-           rbpdfSetCIDFont, Silent, Ansi),
+           rbpdfSetCIDFont, Silent, Latin1),
 };
 
 }  // namespace

@@ -14,8 +14,9 @@ const MethodDefinition rows[] = {
            TraceAs("rbpdfWriteFTextADirect", "%s with Align: %d, Text: %s\n"), Direct),
     METHOD("WriteFTextDirect(Align as integer, glyphs() as integer) as Boolean", rbpdfWriteFTextA,
            TraceAs("rbpdfWriteFTextArrayA", "%s with Align: %d, Text: %s\n"), Codes8),
-    METHOD("WriteFTextAnsi(Align as integer, aText as string) as Boolean", rbpdfWriteFTextA,
-           Trace("%s with Align: %d, Text: %s\n"), Ansi),
+    METHOD("WriteFTextAnsi(Align as integer, aText as string) as Boolean",
+           (eitherForm<rbpdfWriteFTextA, rbpdfWriteFTextW>),
+           TraceAs("rbpdfWriteFTextA", "%s with Align: %d, Text: %s\n"), Either),
     METHOD("WriteFTextEx(PosX as double, PosY as double, Width as double, Height as double, Align as "
            "integer, glyphs() as integer) as Boolean",
            rbpdfWriteFTextExW,
@@ -34,15 +35,15 @@ const MethodDefinition rows[] = {
            rbpdfWriteFTextExA, Silent, Codes8),
     METHOD("WriteFTextExAnsi(PosX as double, PosY as double, Width as double, Height as double, Align as "
            "integer, aText as string) as Boolean",
-           rbpdfWriteFTextExA, Silent, Ansi),
+           (eitherForm<rbpdfWriteFTextExA, rbpdfWriteFTextExW>), Silent, Either),
     METHOD("GetFTextHeight(Align as integer, aText as string) as double", rbpdfGetFTextHeightW,
            Trace("%s with Align: %d, Text: %s\n"), Utf16),
-    METHOD("GetFTextHeightAnsi(Align as integer, aText as string) as double", rbpdfGetFTextHeightA, Silent,
-           Ansi),
+    METHOD("GetFTextHeightAnsi(Align as integer, aText as string) as double",
+           (eitherForm<rbpdfGetFTextHeightA, rbpdfGetFTextHeightW>), Silent, Either),
     METHOD("GetFTextHeightEx(Width as double, Align as integer, aText as string) as double",
            rbpdfGetFTextHeightExW, Silent, Utf16),
     METHOD("GetFTextHeightExAnsi(Width as double, Align as integer, aText as string) as double",
-           rbpdfGetFTextHeightExA, Silent, Ansi),
+           (eitherForm<rbpdfGetFTextHeightExA, rbpdfGetFTextHeightExW>), Silent, Either),
     METHOD("SetListFont(Handle as integer) as Boolean", rbpdfSetListFont, Silent),
 };
 

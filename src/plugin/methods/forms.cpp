@@ -1,6 +1,7 @@
 // Form fields.
 #include <optional>
 
+#include "foundation/text/text.h"
 #include "plugin/classes/field_classes.h"
 #include "plugin/method_table.h"
 
@@ -40,7 +41,7 @@ constexpr auto getTextFieldValue = [](IPDF* pdf, uint32_t field, StringRef* valu
   return success;
 };
 
-StringRef stateText(const void* name) { return utf8OrAnsiText(static_cast<const char*>(name)); }
+StringRef stateText(const void* name) { return engineText(static_cast<const char*>(name)); }
 
 // The next three operations do not say whether their texts are UTF-16, as those of imported fields may be.
 // The records of the field do.
@@ -64,6 +65,14 @@ bool isUnicodeTextOfComboBox(IPDF* pdf, uint32_t field, const void* text) {
   return text == record.ValueW;
 }
 
+// Each with a zero between it and the next.
+StringRef textsOfListBox(std::string_view values) {
+  std::u16string texts;
+  for (size_t zero; (zero = values.find('\0')) != values.npos; values.remove_prefix(zero + 1))
+    texts += DEDIRO::TDualString(values.substr(0, zero)).toUnicode() + u'\0';
+  return BuildHostStringUTF16(texts + DEDIRO::TDualString(values).toUnicode());
+}
+
 constexpr auto getExpValue = [](IPDF* pdf, uint32_t field) {
   const void* text = nullptr;
   const int32_t length = rbpdfGetFieldExpValue(pdf, field, &text);
@@ -71,7 +80,7 @@ constexpr auto getExpValue = [](IPDF* pdf, uint32_t field) {
   const int32_t kind = rbpdfGetFieldGroupType(pdf, field);
   if (kind == Vidudi::ftCheckBox) return stateText(text);
   if (kind == Vidudi::ftComboBox) return flaggedText(text, isUnicodeTextOfComboBox(pdf, field, text));
-  return sizedText(text, static_cast<size_t>(length), false);
+  return textsOfListBox({static_cast<const char*>(text), static_cast<size_t>(length)});
 };
 
 constexpr auto getExpValueEx = [](IPDF* pdf, uint32_t field, uint32_t index, StringRef* value,

@@ -55,11 +55,11 @@ const MethodDefinition rows[] = {
            Variable<HostObject*>),
     METHOD("GetPageText(stack as VidudiPDFStackVeva) as boolean", filling<rbpdfGetPageText>, Silent, Object),
     METHOD("ReplacePageText(text as string, stack as VidudiPDFStackVeva) as boolean",
-           replacing<rbpdfReplacePageText>, Silent, AnsiOrNull, Object),
+           replacing<rbpdfReplacePageText>, Silent, Latin1OrNull, Object),
     METHOD("ReplacePageTextEx(text as string, stack as VidudiPDFStackVeva) as boolean",
            replacing<rbpdfReplacePageTextExW>, Silent, Utf16, Object),
     METHOD("ReplacePageTextExAnsi(text as string, stack as VidudiPDFStackVeva) as boolean",
-           replacing<rbpdfReplacePageTextExA>, Silent, AnsiOrNull, Object),
+           replacing<rbpdfReplacePageTextExA>, Silent, Latin1OrNull, Object),
     METHOD("FlushPageContent(stack as VidudiPDFStackVeva) as boolean", filling<rbpdfFlushPageContent>, Silent,
            Object),
 

@@ -53,7 +53,7 @@ const MethodDefinition rows[] = {
     METHOD("GetDocInfoCount as integer", rbpdfGetDocInfoCount, Silent),
     METHOD("SetTrapped(value as boolean)", rbpdfSetTrapped, Silent),
     METHOD("GetTrapped as Boolean", rbpdfGetTrapped, Silent),
-    METHOD("SetLanguage(ISOTag as string) as Boolean", rbpdfSetLanguage, Silent, Ansi),
+    METHOD("SetLanguage(ISOTag as string) as Boolean", rbpdfSetLanguage, Silent, Latin1),
     METHOD("GetLanguage as string", rbpdfGetLanguage, Silent),
     METHOD("AddFileComment(Text as string) as boolean", rbpdfAddFileCommentW, Silent, Utf16),
     METHOD("AddFileCommentAnsi(Text as string) as boolean", rbpdfAddFileCommentA, Silent, Ansi),

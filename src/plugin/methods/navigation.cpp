@@ -23,6 +23,11 @@ constexpr auto getObjectScript = [](IPDF* pdf, int32_t objectType, int32_t objec
 
 constexpr auto getBookmark = objectFrom<rbpdfGetBookmark, makeBookmarkObject>;
 
+// The names of destinations have one form in all files, which only the operations on texts give them.
+constexpr auto createRemoteGoTo = [](IPDF* pdf, const char* file, const char16_t* name, bool newWindow) {
+  return pdf->CreateGoToRActionExW(file, name, newWindow);
+};
+
 using Layers = std::span<const int32_t>;
 
 constexpr auto createSetOCGStateAction = [](IPDF* pdf, Layers on, Layers off, Layers toggle,
@@ -40,7 +45,7 @@ const MethodDefinition rows[] = {
     METHOD("CreateGoToRAction(File as folderitem, PageNum as integer) as integer", rbpdfCreateGoToRAction,
            Silent, File),
     METHOD("CreateGoToRActionEx(File as folderitem, DestName as String, NewWindow as boolean) as integer",
-           rbpdfCreateGoToRActionEx, Silent, File, Ansi),
+           createRemoteGoTo, Silent, File, Utf16),
     METHOD("CreateHideAction(AField as integer, Hide as boolean) as integer", rbpdfCreateHideAction, Silent),
     METHOD("CreateImpDataAction(DataFile as folderitem) as integer", rbpdfCreateImpDataActionA, Silent, File),
     METHOD("CreateLaunchAction(OP as integer, FileName as folderitem, DefDir as string, Param as string, "
@@ -134,7 +139,7 @@ const MethodDefinition rows[] = {
            Ansi),
     METHOD("CreateNamedDestAnsi(Name as string, DestPage as integer, DestType as integer, a as double, b as "
            "double, c as double, d as double) as integer",
-           rbpdfCreateNamedDestA, Silent, Ansi),
+           rbpdfCreateNamedDestW, Silent, Utf16),
     METHOD("CreateNamedDest(Name as string, DestPage as integer, DestType as integer, a as double, b as "
            "double, c as double, d as double) as integer",
            rbpdfCreateNamedDestW, Silent, Utf16),

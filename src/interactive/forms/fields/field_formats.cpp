@@ -1,6 +1,7 @@
 #include "interactive/forms/fields/field_formats.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <iterator>
 
 #include "foundation/syntax/scan.h"
@@ -32,6 +33,18 @@ std::string scriptString(std::string_view text) {
   return result + '"';
 }
 
+// Letters that a WinAnsi script cannot have.
+std::string escaped(std::string_view text) {
+  const DEDIRO::TDualString whole(text);
+  std::string result = whole.ansi();
+  for (const char16_t unit : whole.unicode()) {
+    char escape[8];
+    std::snprintf(escape, sizeof escape, unit < 0x80 ? "%c" : "\\u%04X", unit);
+    result += escape;
+  }
+  return result;
+}
+
 FormatScripts calls(const std::string& keystroke, const std::string& format, const std::string& arguments) {
   return {keystroke + "(" + arguments + ");", format + "(" + arguments + ");"};
 }
@@ -56,7 +69,7 @@ FormatScripts numberScripts(const NumberFormat& format) {
   for (const int32_t number : {format.decimals, format.separators, format.negativeStyle, 0}) {
     arguments += std::to_string(number) + ", ";
   }
-  arguments += scriptString(format.currency) + (format.currencyFirst ? ", true" : ", false");
+  arguments += scriptString(escaped(format.currency)) + (format.currencyFirst ? ", true" : ", false");
   return calls("AFNumber_Keystroke", "AFNumber_Format", arguments);
 }
 

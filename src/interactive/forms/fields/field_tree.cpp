@@ -5,8 +5,6 @@
 #include <string>
 #include <utility>
 
-#include "foundation/text/encoding.h"
-
 namespace Vidudi {
 namespace {
 
@@ -73,8 +71,9 @@ int32_t InsertFieldObj(FormState& forms, int32_t type, std::string_view name, in
   if (group && !isRadioKid && group->fieldType != ftGroup) return kNoParentField;
 
   const FieldNames::Scope scope = group ? parent : FieldNames::kTopLevel;
-  CPDFField* twin =
-      isRadioKid ? nullptr : forms.names.Find(forms.fields, scope, DEDIRO::AnsiToUnicode(name)).first;
+  CPDFField* twin = isRadioKid
+                        ? nullptr
+                        : forms.names.Find(forms.fields, scope, DEDIRO::TDualString(name).toUnicode()).first;
   if (twin && (type == ftGroup || type == ftRadioBtn || twin->groupType != type)) return kDuplicateFieldName;
 
   CPDFField& field = forms.AddField(type, page);

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/text/caller_text.h"
 #include "interactive/checks.h"
 #include "interactive/forms/fields/field_tree.h"
+#include "objects/core/name_text.h"
 #include "pdffonts/font.h"
 
 namespace Vidudi {
@@ -16,7 +18,7 @@ bool isRadioButton(const CPDFField& box) { return box.parent && box.parent->fiel
 bool isSharedBox(const CPDFField& box) { return box.parent && box.parent->groupType == ftCheckBox; }
 
 bool sameExportName(const CPDFField& a, const CPDFField& b) {
-  return !a.expValue.empty() && a.expValue.text() == b.expValue.text();
+  return !a.expValue.empty() && isSameName(a.expValue, b.expValue);
 }
 
 void switchSharedField(CPDFField& field, bool checked) {
@@ -119,13 +121,18 @@ void joinCheckBoxes(CPDFField& box) {
   updateValueKid(*box.parent);
 }
 
+TChoiceValue listedChoice(TChoiceValue entry) {
+  for (TDualString* text : {&entry.value, &entry.expValue}) DEDIRO::handOut(*text);
+  return entry;
+}
+
 int32_t addChoice(FormState& forms, CPDFField& field, TChoiceValue entry) {
   resetAppearances(field);
   CPDFField& owner = ownerOf(field);
   if (!choiceTexts(forms, owner).insert(entry.value.toUnicode()).second) return kDuplicateValue;
   ++forms.choiceTexts.count;
   if (entry.selected) makeWayForSelection(owner);
-  owner.choiceValues.push_back(std::move(entry));
+  owner.choiceValues.push_back(listedChoice(std::move(entry)));
   return 0;
 }
 
@@ -143,7 +150,7 @@ int32_t replaceChoice(FormState& forms, CPDFField& field, size_t index, TChoiceV
     return 0;
   }
   if (entry.selected) makeWayForSelection(owner);
-  owner.choiceValues[index] = std::move(entry);
+  owner.choiceValues[index] = listedChoice(std::move(entry));
   return 0;
 }
 
@@ -160,7 +167,7 @@ const TChoiceValue* firstSelected(const CPDFField& field) {
 std::string selectedExportValues(const CPDFField& listBox) {
   std::string values;
   for (const TChoiceValue& entry : listBox.choiceValues) {
-    if (entry.selected) values += entry.exported().toAnsi() + '\0';
+    if (entry.selected) values += DEDIRO::callerText(entry.exported()) + '\0';
   }
   return values;
 }

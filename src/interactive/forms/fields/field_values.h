@@ -36,6 +36,8 @@ void joinCheckBoxes(CPDFField& box);
 // After the states or the number of the kids of a shared check box have changed.
 void updateValueKid(CPDFField& parent);
 
+// An entry as a list holds it: callers have its texts while others come and go.
+TChoiceValue listedChoice(TChoiceValue entry);
 int32_t addChoice(FormState& forms, CPDFField& field, TChoiceValue entry);
 // An entry without a text is deleted.
 int32_t replaceChoice(FormState& forms, CPDFField& field, size_t index, TChoiceValue entry);
