@@ -50,6 +50,14 @@ def main(folder):
         for row in range(0, 256, 16):
             print("    " + " ".join(f"{width}," for width in widths[row : row + 16]))
         print("};")
+    characters = [0] * 256
+    for code, _, name in metrics(folder, "Symbol"):
+        if code >= 0:
+            characters[code] = ord((agl.toUnicode(name) or "\0")[0])
+    print("\n// What the codes of Symbol stand for.\nconstexpr std::array<char16_t, 256> kSymbolCharacters = {")
+    for row in range(0, 256, 8):
+        print("    " + " ".join(f"0x{character:04X}," for character in characters[row : row + 8]))
+    print("};")
 
 
 main(sys.argv[1])

@@ -7,7 +7,7 @@ namespace Vidudi {
 
 CPDFPage& prepareForParsing(Context& context) {
   openWriter(context).Flush();
-  DEDIRO::throwIfFailed(validateColorSpaces(context));
+  validateColorSpaces(context);
   return currentCanvas(context);
 }
 

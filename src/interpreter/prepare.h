@@ -8,8 +8,9 @@
 
 namespace Vidudi {
 
-// Returns the open page or template, with all that was drawn on it in its content, and sees to it that the
-// colour spaces of the document can convert. Throws CDrvException.
+// Returns the open page or template, with all that was drawn on it in its content, and makes the colour
+// spaces of the document ready to convert. One that cannot costs only what is painted in it. Throws
+// CDrvException.
 CPDFPage& prepareForParsing(Context& context);
 
 // Places in the content of the open page hold for as long as this stays the same. 0 without an open page.

@@ -9,6 +9,7 @@
 #include "objects/core/key_writer.h"
 #include "pdffonts/font_flags.h"
 #include "pdffonts/host_font.h"
+#include "pdffonts/symbol_widths.h"
 
 namespace Vidudi {
 namespace {
@@ -22,7 +23,7 @@ struct TextWidths {
 using DEDIRO::NameHash;
 using DRV_FONT::EncodingMap;
 
-constexpr int32_t kSymbol = 12;
+constexpr int32_t kSymbol = kFirstSymbolFont;
 constexpr uint16_t kFixedWidth = 600;
 
 constexpr std::array<StandardFontInfo, kStandardFonts> kInfo = {{
@@ -77,14 +78,11 @@ uint16_t textWidth(char16_t unicode, size_t column, uint16_t otherwise) {
   return found ? place->widths[column] : otherwise;
 }
 
-// The glyphs of ZapfDingbats are known by the codes of its own encoding.
-std::array<uint16_t, 256> dingbatWidths(const CPDFEncoding& encoding) {
-  EncodingMap codes{};
-  DRV_FONT::InitCodePageMap(cpSymbol, 0, codes);
-  encoding.ApplyDifferences(codes, DRV_FONT::ZapfDingbatsNameToCode);
-  std::array<uint16_t, 256> widths;
-  std::ranges::transform(codes, widths.begin(), [](char16_t code) { return kDingbatsWidths[code & 0xFF]; });
-  return widths;
+char16_t symbolNameToCode(std::string_view name) {
+  const char16_t character = DRV_FONT::GlyphNameToUnicode(name);
+  const auto* place = std::ranges::find(kSymbolCharacters, character);
+  const bool found = character != 0 && place != kSymbolCharacters.end();
+  return found ? static_cast<char16_t>(place - kSymbolCharacters.begin()) : u'\0';
 }
 
 bool takesCodePage(int32_t codePage) {
@@ -136,6 +134,20 @@ std::array<uint16_t, 256> GetStdFontWidths(int32_t index, int32_t codePage, cons
   const uint16_t otherwise = textWidth(codePage == cp1252 ? u'\u2022' : u' ', column, 0);
   std::ranges::transform(characters, widths.begin(),
                          [&](char16_t unicode) { return textWidth(unicode, column, otherwise); });
+  return widths;
+}
+
+// Their glyphs are known by the codes of their own encodings.
+std::array<uint16_t, 256> GetSymbolFontWidths(int32_t index, const CPDFEncoding& encoding) {
+  const bool isSymbol = index == kSymbol;
+  EncodingMap codes{};
+  DRV_FONT::InitCodePageMap(cpSymbol, 0, codes);
+  encoding.ApplyDifferences(codes, [isSymbol](std::string_view name) {
+    return isSymbol ? symbolNameToCode(name) : char16_t{DRV_FONT::ZapfDingbatsNameToCode(name)};
+  });
+  const std::array<uint16_t, 256>& own = isSymbol ? kSymbolWidths : kDingbatsWidths;
+  std::array<uint16_t, 256> widths;
+  std::ranges::transform(codes, widths.begin(), [&](char16_t code) { return own[code & 0xFF]; });
   return widths;
 }
 
@@ -201,7 +213,7 @@ void CPDFStdFont::start(int32_t asked, int32_t codePage) {
   metrics_.symbolic = index_ >= kSymbol;
   if (importedEncoding_) importedEncoding_->ApplyDifferences(encoding, DRV_FONT::GlyphNameToUnicode);
   auto widths = GetStdFontWidths(index_, codePage, encoding);
-  if (importedEncoding_ && index_ > kSymbol) widths = dingbatWidths(*importedEncoding_);
+  if (importedEncoding_ && index_ >= kSymbol) widths = GetSymbolFontWidths(index_, *importedEncoding_);
   metrics_.missingWidth = widths[' '];
   startSingleByteFont(asked, codePage, encoding, widths, replacement_ != nullptr);
   if (codePage == cpPDFDocEnc && !encoding_) {
@@ -248,11 +260,6 @@ void CPDFStdFont::ReplaceWith(CPDFFontBase& font) {
   hasUsedCodes_ = false;
   start(GetCodePage(), GetBaseCodePage());
   imposedWidths_.assign(GetWidths().begin(), GetWidths().end());
-  // The widths of Symbol are known by code only: where the differences name a glyph, the program knows best.
-  for (size_t code = 0; index_ == kSymbol && importedEncoding_ && code < imposedWidths_.size(); ++code) {
-    const bool isNamed = !importedEncoding_->GlyphName(static_cast<uint8_t>(code)).empty();
-    if (isNamed) imposedWidths_[code] = font.GetWidths()[code];
-  }
   font.ResetUsedGlyphs(imposedWidths_);
 }
 

@@ -252,6 +252,15 @@ TEST(CMap, OwnSpanReplacesSeveralEntriesOfTheBase) {
   for (const auto& [code, cid] : expected) EXPECT_EQ(cmap.CodeToCID(code), cid) << std::hex << code;
 }
 
+// Ghostscript writes a wide range and, behind it, what it has learnt of single codes.
+TEST(CMap, OfSeveralMappingsTheLastCounts) {
+  const TestCMap cmap(
+      "1 begincodespacerange <0000> <FFFF> endcodespacerange "
+      "3 beginbfrange <00FF> <01FF> <0E0B> <0130> <0130> <0041> <0200> <0200> <0042> endbfrange");
+  EXPECT_EQ(cmap.CodeToUnicode(0x130), u"A");
+  EXPECT_EQ(cmap.CodeToUnicode(0x131), u"\u0E3D");
+}
+
 TEST(CMap, Errors) {
   const std::string codespace = "1 begincodespacerange <0000> <FFFF> endcodespacerange ";
   EXPECT_EQ(parseError("1 begincodespacerange <00> <FFFF> endcodespacerange"), kCMapError);

@@ -57,7 +57,8 @@ TEST(BoundingBox, OfWhatIsPainted) {
       {"q 10 10 10 10 re W n 0 0 99 99 re f Q 50 50 1 1 re f", "10 10 51 51"},
       {"50 50 10 10 re f 0 0 1 1 re W n", "50 50 60 60"},
       {"0 0 1 1 re W n 5 5 1 1 re W n 0 0 99 99 re f", "none"},
-      {"BT /F1 12 Tf 100 700 Td (AB)Tj 3 Tr (AB)Tj", "100 700 116.008 712"},
+      {"BT /F1 12 Tf 100 700 Td (AB)Tj 3 Tr (AB)Tj", "100 697.3 116.008 712"},
+      {"BT /F1 10 Tf 0 1 -1 0 100 100 Tm (A)Tj", "90 100 102.25 106.67"},
       {"BT /F1 10 Tf 7 Tr (A)Tj (B)Tj ET 0 0 99 99 re f", "0 0 13.34 10"},
       {"/Double Do 5 5 1 1 re f", "5 5 595 40"},
       {"/Blank Do 5 5 1 1 re f", "5 5 6 6"},
@@ -119,16 +120,44 @@ TEST(PageTests, EmptyAndInColor) {
 }
 
 TEST(ConvertColors, RewritesInPlace) {
-  const std::string others = "0 1 0 0 k /DeviceRGB cs 1 0 0 sc /X Do";
+  const std::string others = "0 1 0 0 k /DeviceRGB cs 1 0 0 sc";
   Scene all("1 0 0 rg\n0 0 1 RG " + others);
-  const CPDFPage& form = all.AddForm("/X", "0 1 0 rg");
   EXPECT_EQ(convertColors(all.context, ccfRGB_To_Gray), 0);
   EXPECT_EQ(all.Content(), "0.3 g\n   0.11 G\n  " + others);
-  EXPECT_EQ(textOf(form.content), "0.59 g\n ");
 
   Scene some("1 1 1 rg .5 .5 .5 rg .001 0 .005 RG");
   EXPECT_EQ(convertColors(some.context, ccfBW_To_Gray), 0);
   EXPECT_EQ(some.Content(), "1 g\n     .5 .5 .5 rg 0 G\n          ");
+}
+
+TEST(ConvertColors, GoesOnWhereAColorCountsOnTheSpaceInEffect) {
+  Scene all("0 0 0 rg q 1 0 0 sc Q 0 0 1 scn");
+  EXPECT_EQ(convertColors(all.context, ccfRGB_To_Gray), 0);
+  EXPECT_EQ(all.Content(), "0 g\n     q 0.3 g\n   Q 0.11 g\n  ");
+
+  Scene some("0 0 0 rg 1 0 0 scn 0 1 0 sc 1 1 1 RG 1 1 1 SC");
+  EXPECT_EQ(convertColors(some.context, ccfBW_To_Gray), 0);
+  EXPECT_EQ(some.Content(), "0 g\n     1 0 0 rg  0 1 0 sc 1 G\n     1 G\n    ");
+}
+
+// Pages that are changed in the same way share one copy.
+TEST(ConvertColors, LeavesTheFormsAndPatternsOfOtherPages) {
+  Scene scene("/X Do /Pattern cs /P scn");
+  CPDFPage& form = scene.AddForm("/X", "0 1 0 rg 0 0 9 9 re f /X Do");
+  CPDFPattern& pattern = scene.AddPattern("/P", "0 1 0 rg 0 0 9 9 re f");
+  const auto findForm = [&] { return scene.Page().FindResourceByName(DEDIRO::ResourceKind::Template, "/X"); };
+  EXPECT_EQ(convertColors(scene.context, ccfRGB_To_Gray), 0);
+  EXPECT_EQ(isColorPage(scene.context, false), 0);
+  const DEDIRO::CBaseResource* copy = findForm();
+
+  scene.AddPage("/X Do /Pattern cs /P scn");
+  scene.Page().AddResourceAs(form, "/X");
+  scene.Page().AddResourceAs(pattern, "/P");
+  EXPECT_EQ(isColorPage(scene.context, false), 1);
+  EXPECT_EQ(convertColors(scene.context, ccfRGB_To_Gray), 0);
+  EXPECT_EQ(isColorPage(scene.context, false), 0);
+  EXPECT_EQ(findForm(), copy);
+  EXPECT_EQ(textOf(form.content), "0 1 0 rg 0 0 9 9 re f /X Do");
 }
 
 }  // namespace

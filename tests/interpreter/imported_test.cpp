@@ -79,6 +79,19 @@ TEST(ImportedFonts, CompositeTextCanBeDeletedButNotReplacedByCodes) {
   EXPECT_EQ(rbpdfIsEmptyPage(pdf), 1);
 }
 
+TEST(ImportedFonts, VerticalTextRunsDownItsColumn) {
+  Engine pdf;
+  openFirstPage(pdf, fileWith("BT /V 10 Tf 50 90 Td <00010001>Tj [500<0001>]TJ ET"));
+  TPDFStack stack;
+  rbpdfInitStack(pdf, &stack);
+  ASSERT_TRUE(rbpdfGetPageText(pdf, &stack) && rbpdfGetPageText(pdf, &stack));
+  EXPECT_EQ(std::pair(stack.tm.e, stack.tm.f), std::pair(50.0, 70.0));
+  EXPECT_FLOAT_EQ(stack.TextWidth, 15);
+  TPDFRect box;
+  ASSERT_EQ(rbpdfComputeBBox(pdf, &box, cbfNone), 1);
+  EXPECT_EQ(std::tuple(box.Left, box.Bottom, box.Right, box.Top), std::tuple(45, 55, 55, 90));
+}
+
 TEST(ImportedFonts, AreDescribedByTheirNames) {
   Engine pdf;
   openFirstPage(pdf, fileWith("/N 10 Tf"));

@@ -62,6 +62,7 @@ TEST(PageText, IsReplaced) {
       {"(AB)Tj 1 g (C)Tj", "A", 0, "\n[(A)-667]TJ\n1 g (C)Tj"},
       {"(A)Tj (C)Tj", "", 0, "\n[-667]TJ\n(C)Tj"},
       {"[(A)-33(B)]TJ (C)Tj", "", 1, "[(A)-700]TJ\n(C)Tj"},
+      {"[-500(AB)]TJ (C)Tj", "A", 0, "\n[-500(A)-667]TJ\n(C)Tj"},
   };
   const std::string start = "BT /F1 10 Tf ";
   for (const Case& c : cases) {
@@ -91,6 +92,26 @@ TEST(PageText, OnlyTheLastTextCanBeChangedAndOnlyOnce) {
   getPageText(scene.context, stack);
   replaceContent(scene.context, scene.Page(), {});
   EXPECT_EQ(replacePageText(scene.context, "x", stack), kStackNotInitialized);
+}
+
+// Clips, layers and transparency that hold there hold for the new text too, and the caller's state is his
+// own.
+TEST(PageText, NewTextStandsBetweenTheOperatorsAroundTheOld) {
+  const std::string before = "q 9 9 9 9 re W n BT /F1 10 Tf 3 Tr 5 5 Td (A)Tj 2 0 Td ";
+  Scene scene(before + "[-500(B)]TJ (C)Tj ET Q");
+  TPDFStack stack;
+  initStack(scene.context, stack);
+  getPageText(scene.context, stack);
+  getPageText(scene.context, stack);
+  EXPECT_EQ(replacePageTextEx(scene.context, std::string_view("X"), stack), 0);
+  EXPECT_EQ(scene.context.doc.gState.textDrawMode, dmNormal);
+  EXPECT_EQ(flushPageContent(scene.context, stack), 0);
+  const std::string content = scene.Content();
+  EXPECT_TRUE(content.starts_with(before + "\nET\nq\n")) << content;
+  EXPECT_TRUE(content.ends_with("ET\nQ\nBT\n1 0 0 1 7 5 Tm\n[-1167]TJ\n(C)Tj ET Q")) << content;
+  while (getPageText(scene.context, stack) == kAnswerKnown && codesOf(stack) != "X") {
+  }
+  EXPECT_EQ(std::pair(stack.tm.e, stack.DrawMode), std::pair(12.0, int32_t{dmInvisible}));
 }
 
 // Where pdftotext finds a word.

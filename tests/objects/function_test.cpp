@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <bit>
 #include <initializer_list>
+#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -170,6 +172,26 @@ TEST(SampledFunction, ReadsPackedSamplesOfTwoInputs) {
   EXPECT_NEAR(at(0.5f, 0.5f), (0xABC + 0xDEF + 0x100) / 4.0, 0.01);
 }
 
+// As many samples as the inputs have corners would take for ever.
+TEST(SampledFunction, TakesTheShortWayThroughManyInputs) {
+  constexpr size_t kInputs = 16;
+  CSampledFunction function;
+  function.range = {0, 1};
+  std::vector<uint8_t> sums(size_t{1} << kInputs);
+  for (size_t i = 0; i < sums.size(); ++i) sums[i] = static_cast<uint8_t>(10 * std::popcount(i));
+  for (size_t i = 0; i < kInputs; ++i) {
+    function.domain.insert(function.domain.end(), {0, 1});
+    function.size.push_back(2);
+  }
+  function.samples.WriteMem(sums.data(), std::ssize(sums));
+  ASSERT_EQ(function.CheckDimensions(kInputs, 1), 0);
+  std::vector<float> inputs(kInputs);
+  for (size_t i = 0; i < kInputs; ++i) inputs[i] = static_cast<float>(i % 5) / 4;
+  float sum = 0;
+  for (int i = 0; i < 10'000; ++i) function.EvaluateF(inputs, std::span(&sum, 1));
+  EXPECT_NEAR(sum * 255, 10 * std::accumulate(inputs.begin(), inputs.end(), 0.0f), 0.01);
+}
+
 TEST(SampledFunction, ChecksItsLengths) {
   CSampledFunction function;
   function.domain = {0, 1, 0, 1};
@@ -179,7 +201,7 @@ TEST(SampledFunction, ChecksItsLengths) {
   function.size = {2, 0};
   EXPECT_LT(function.CheckDimensions(2, 1), 0);
   function.size = {0x7FFFFFFF, 0x7FFFFFFF};
-  EXPECT_EQ(function.CheckDimensions(2, 1), DEDIRO::kOutOfMemory);
+  EXPECT_EQ(function.CheckDimensions(2, 1), -1) << "too many samples need not cost the document";
   function.size = {2, 2};
   function.domain = {0, 1};
   EXPECT_LT(function.CheckDimensions(2, 1), 0);

@@ -45,7 +45,7 @@ void CMapMappings::addCodespaceRange(uint32_t low, uint32_t high, uint32_t lengt
 }
 
 TCodespaceRange& CMapMappings::append(uint32_t low, uint32_t high, uint32_t length) {
-  return ranges_.emplace_back(TCodespaceRange{low, high, length, {}, 0, {}});
+  return ranges_.emplace_back(TCodespaceRange{low, high, length, {}, {}});
 }
 
 // The lowest code that a range ending at `code` may begin with, without touching the ranges below it.
@@ -122,7 +122,6 @@ void CMapMappings::add(TCodespaceRange& range, uint32_t first, uint32_t last, st
                        bool cidRange) {
   range.entries.push_back(
       {first, last, static_cast<uint32_t>(values_.size()), static_cast<uint16_t>(units.size()), cidRange});
-  if (!override_) range.plainEntries = range.entries.size();
   values_.insert(values_.end(), units.begin(), units.end());
 }
 
@@ -130,7 +129,6 @@ void CMapMappings::useBase(CMapMappings& base) {
   const bool extended = extended_;
   *this = std::move(base);
   extended_ = extended;
-  override_ = true;
 }
 
 void CMapMappings::finish() {
@@ -156,12 +154,9 @@ void CMapMappings::finish() {
     collect(i, ranges_.size(), range.low, range.high, range.length);
 
     std::vector<SpanIndex::Span> entries(range.entries.size());
-    const size_t overriding = entries.size() - range.plainEntries;
     for (size_t k = 0; k < entries.size(); ++k) {
-      const size_t rank = k < range.plainEntries ? overriding + twoEndedRank(k, range.plainEntries)
-                                                 : entries.size() - 1 - k;  // the last one wins
-      entries[k] = {range.entries[k].first, range.entries[k].last, static_cast<uint32_t>(rank),
-                    static_cast<uint32_t>(k)};
+      entries[k] = {range.entries[k].first, range.entries[k].last,
+                    static_cast<uint32_t>(entries.size() - 1 - k), static_cast<uint32_t>(k)};
     }
     range.index.build(std::move(entries));
   }

@@ -29,9 +29,8 @@ struct TCMapEntry {
 struct TCodespaceRange {
   uint32_t low;
   uint32_t high;
-  uint32_t length;  // bytes of a code, 1 to 4
-  std::vector<TCMapEntry> entries;
-  size_t plainEntries;  // those behind came over a base CMap: each overrides all before it
+  uint32_t length;                  // bytes of a code, 1 to 4
+  std::vector<TCMapEntry> entries;  // of those for one code, the last counts
   SpanIndex index;
 
   bool contains(uint32_t code) const { return low <= code && code <= high; }
@@ -60,8 +59,7 @@ class CMapMappings {
   TCodespaceRange* FitRangeForSpan(uint32_t length, uint32_t first, uint32_t last);
   bool isCodespaceExtended() const { return extended_; }
 
-  // Takes over all mappings of another CMap in place of those here. A mapping added from now on takes its
-  // codes away from them.
+  // Takes over all mappings of another CMap in place of those here.
   void useBase(CMapMappings& base);
   void add(TCodespaceRange& range, uint32_t first, uint32_t last, std::u16string_view units,
            bool cidRange = false);
@@ -104,7 +102,6 @@ class CMapMappings {
   uint32_t shortest_ = 0xFFFFFFFF;
   uint64_t steps_ = 0;
   bool extended_ = false;
-  bool override_ = false;
 };
 
 }  // namespace DRV_FONT

@@ -1,7 +1,7 @@
 // SpanIndex: which of many, possibly overlapping, code spans holds a code, found by halves.
 //
-// CMap mappings are searched from both ends of their list inward, and the first that holds the code wins. The
-// index keeps that answer: it cuts the spans into separate pieces, each owned by the winner.
+// Each span has a rank, and of those that hold a code the lowest wins. The index cuts the spans into separate
+// pieces, each owned by the winner.
 #pragma once
 
 #include <algorithm>

@@ -7,6 +7,7 @@
 #include "document/state/fonts.h"
 #include "fontdriver/text/glyph_names.h"
 #include "pdffonts/loaded_fonts.h"
+#include "pdffonts/symbol_widths.h"
 
 namespace Vidudi {
 namespace {
@@ -14,8 +15,6 @@ namespace {
 using DEDIRO::NameHash;
 using DRV_FONT::FontKey;
 using DRV_FONT::IFont;
-
-constexpr int32_t kFirstSymbolFont = 12;
 
 bool isEmbedded(const TImportedFontRecord& record) {
   return record.descriptor && record.descriptor->fontFile;
@@ -27,7 +26,9 @@ bool hasWidthsOf(const TImportedFontRecord& record, int32_t index, int32_t codeP
   DRV_FONT::EncodingMap characters{};
   DRV_FONT::InitCodePageMap(codePage, 0, characters);
   if (record.encoding) record.encoding->ApplyDifferences(characters, DRV_FONT::GlyphNameToUnicode);
-  const auto own = GetStdFontWidths(index, codePage, characters);
+  const auto own = index >= kFirstSymbolFont && record.encoding
+                       ? GetSymbolFontWidths(index, *record.encoding)
+                       : GetStdFontWidths(index, codePage, characters);
   for (size_t i = 0; i < record.widths.size(); ++i) {
     const size_t code = record.firstChar + i;
     const bool hasGlyph = characters[code] >= ' ' && record.widths[i] != 0;

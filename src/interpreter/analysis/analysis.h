@@ -21,7 +21,8 @@ int32_t computeBBox(Context& context, TPDFRect& box, uint32_t flags);
 int32_t isColorPage(Context& context, bool grayIsColor);
 int32_t isEmptyPage(Context& context);
 
-// Rewrites "rg" and "RG" as gray: all of them, or only black and white (ccfBW_To_Gray).
+// Rewrites "rg" and "RG" as gray: all of them, or only black and white (ccfBW_To_Gray). Forms and patterns
+// are copied for the page.
 int32_t convertColors(Context& context, uint32_t flags);
 
 }  // namespace Vidudi

@@ -1,7 +1,9 @@
 // The area that a page paints.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
+#include <unordered_map>
 #include <utility>
 
 #include "images/pixels/content_box.h"
@@ -12,6 +14,7 @@
 #include "interpreter/text/text_decoder.h"
 #include "metafile/geometry/clip_region.h"
 #include "metafile/geometry/path_buffer.h"
+#include "pdffonts/imported/type3_font.h"
 
 namespace Vidudi {
 
@@ -58,6 +61,53 @@ TBounds axialArea(const CPDFShading& shading, const Matrix& ctm, const TBounds& 
   region.AddPolygon(band);
   region.IntersectRect(limit);
   return PolygonBounds(region.GetPolygon());
+}
+
+TBounds unite(TBounds all, const TBounds& area) {
+  all.Add({area.xMin, area.yMin});
+  all.Add({area.xMax, area.yMax});
+  return all;
+}
+
+// The box that a glyph gives for itself with "d1"; nothing without one.
+std::optional<TBounds> boxOfGlyph(const CStream& procedure) {
+  ContentTokenizer tokens(procedure.Contents());
+  std::array<double, 6> numbers;
+  for (double& number : numbers) {
+    tokens.SkipSpaceAndComments();
+    if (!startsNumber(tokens.Peek())) return std::nullopt;
+    number = tokens.ReadNumber();
+  }
+  tokens.SkipSpaceAndComments();
+  if (tokens.Text(tokens.ReadWord()) != "d1") return std::nullopt;
+  return TBounds::Around({numbers[2], numbers[3]}, {numbers[4], numbers[5]});
+}
+
+// Bitmap fonts often have a box of one point only.
+TBounds boxOfGlyphs(const Type3Glyphs& glyphs) {
+  TBounds all = boundsOf(glyphs.fontBBox);
+  for (const TGlyphProcedure& glyph : glyphs.procedures) {
+    if (const auto box = glyph.content ? boxOfGlyph(*glyph.content) : std::nullopt) all = unite(all, *box);
+  }
+  return transformed(all, glyphs.fontMatrix);
+}
+
+struct Reach {
+  double lowest, highest;
+};
+
+// How far the letters of a font reach from the baseline, for a font size of 1.
+Reach reachOf(const DRV_FONT::IFont& font) {
+  if (font.GetFontType() == ftType3) {
+    const TBounds box = boxOfGlyphs(dynamic_cast<const CPDFType3&>(font).GetGlyphs());
+    if (box.HasArea()) return {box.yMin, box.yMax};
+  }
+  // Brackets reach a little deeper than letters; the box of a font that also has formulas, much deeper.
+  constexpr int kBelowLetters = 100;
+  const DRV_FONT::TFontMetrics& metrics = font.GetMetrics();
+  const int descent = -std::abs(metrics.descent);
+  const int lowest = std::min(descent, std::max<int>(metrics.fontBBox[1], descent - kBelowLetters));
+  return {lowest / 1000.0, 1};
 }
 
 class CComputeBBox : public CBaseAdaptor {
@@ -122,13 +172,12 @@ class CComputeBBox : public CBaseAdaptor {
   }
 
   bool ExpandType3Glyphs() const override { return false; }
-  // From the baseline up to the font size, and by two corners only.
   int32_t ShowText(const ShownText& text) override {
     const Matrix toPage = runMatrix() * state_.ctm;
-    const double width = measureText(state_, text.records);
-    passText(text, width);
+    const double length = measureText(state_, text.records);
+    passText(text, length);
     if (text.records.empty()) return 0;
-    const TBounds area = TBounds::Around(toPage.apply(0, 0), toPage.apply(width, state_.fontSize));
+    const TBounds area = transformed(lettersOf(length), toPage);
     if (shows(sidesOfText(state_.textDrawMode))) merge(area);
     if (state_.textDrawMode >= dmFillClip) textClip_ = unite(textClip_, area);
     return 0;
@@ -177,10 +226,13 @@ class CComputeBBox : public CBaseAdaptor {
   }
 
  private:
-  static TBounds unite(TBounds all, const TBounds& area) {
-    all.Add({area.xMin, area.yMin});
-    all.Add({area.xMax, area.yMax});
-    return all;
+  // What the letters of a text can cover, in text space from its start.
+  TBounds lettersOf(double length) {
+    const double size = state_.fontSize;
+    if (state_.font->IsVertical()) return TBounds::Around({-size / 2, -length}, {size / 2, 0});
+    const auto [known, isNew] = reaches_.try_emplace(state_.font);
+    if (isNew) known->second = reachOf(*state_.font);
+    return TBounds::Around({0, known->second.lowest * size}, {length, known->second.highest * size});
   }
 
   void merge(const TBounds& area) {
@@ -226,6 +278,7 @@ class CComputeBBox : public CBaseAdaptor {
   const uint32_t flags_;
   TBounds result_;
   TBounds textClip_;
+  std::unordered_map<const DRV_FONT::IFont*, Reach> reaches_;
   CPathBuffer path_;
 };
 

@@ -75,6 +75,7 @@ TPDFExtGState2 describeExtGState(const CPDFExtGState& state) {
 }
 
 ImageDescription::ImageDescription(CPDFImage& image, uint32_t flags) : outer_(image) {
+  if (image.colorSpace && image.colorSpace->Validate() < 0) throw DEDIRO::CDrvException(kInvalidColorSpace);
   image.FillImageInfo(record, flags);
   keep(record.JBIG2Globals, record.JBIG2GlobalsSize);
   keep(record.Metadata, record.MetadataSize);

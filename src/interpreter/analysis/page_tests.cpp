@@ -1,5 +1,6 @@
 // Whether a page is in colour, and whether it is empty.
 #include <algorithm>
+#include <optional>
 
 #include "interpreter/analysis/analysis.h"
 #include "interpreter/parser/content_parser.h"
@@ -27,12 +28,19 @@ class PaintSearch : public CBaseAdaptor {
     return stopIf(test(sidesOfText(state_.textDrawMode)) != 0 && isVisible(text));
   }
 
+  void BeginShape() override { textState_ = state_; }
+  int32_t EndNested(const NestedContent& content, bool) override {
+    if (!content.object) textState_.reset();
+    return 0;
+  }
+
  protected:
   virtual bool counts(const ColorBytes& color) const = 0;
 
   // A pattern has been judged when it was selected.
   int32_t test(PaintedSides sides) const {
-    return stopIf(state_.AnyColor(sides, [this](const PaintColor& color) {
+    const ParseState& painted = textState_ ? *textState_ : state_;
+    return stopIf(painted.AnyColor(sides, [this](const PaintColor& color) {
       return color.ColorToBytes().count != ColorBytes::kPattern && counts(color.ColorToBytes());
     }));
   }
@@ -44,6 +52,7 @@ class PaintSearch : public CBaseAdaptor {
            decoder_.Text().find_first_not_of(u" \u00A0") != std::u16string_view::npos;
   }
 
+  std::optional<ParseState> textState_;  // of the text whose glyph is being read, if that is a shape
   TextDecoder decoder_;
 };
 

@@ -86,25 +86,29 @@ int32_t CBaseAdaptor::SetTextRise(double rise) {
 int32_t CBaseAdaptor::SetTextMatrix(const Matrix& matrix) {
   textMatrix_ = matrix;
   state_.lineOrigin = {};
-  state_.lineAdvance = 0;
+  state_.lineAdvance = {};
   return 0;
 }
 
 int32_t CBaseAdaptor::MoveTextPos(double dx, double dy) {
   state_.lineOrigin.x += dx;
   state_.lineOrigin.y += dy;
-  state_.lineAdvance = 0;
+  state_.lineAdvance = {};
   return 0;
 }
 
-Matrix CBaseAdaptor::runMatrix() const {
-  const Matrix start = {.e = state_.lineOrigin.x + state_.lineAdvance,
-                        .f = state_.lineOrigin.y + state_.textRise};
-  return start * textMatrix_;
+Matrix CBaseAdaptor::LineMatrix() const {
+  return Matrix{.e = state_.lineOrigin.x, .f = state_.lineOrigin.y} * textMatrix_;
 }
 
-void CBaseAdaptor::passText(const ShownText& text, double width) {
-  state_.lineAdvance += width - text.lastAdvance * state_.spacing.scaling / 100;
+Matrix CBaseAdaptor::runMatrix() const {
+  return Matrix{.e = state_.lineAdvance.x, .f = state_.lineAdvance.y + state_.textRise} * LineMatrix();
+}
+
+void CBaseAdaptor::passText(const ShownText& text, double length) {
+  const DEDIRO::Point step = state_.Along(length + state_.Shift(text.lastAdvance));
+  state_.lineAdvance.x += step.x;
+  state_.lineAdvance.y += step.y;
 }
 
 CBaseAdaptor::StateBracket::StateBracket(CBaseAdaptor& adaptor)

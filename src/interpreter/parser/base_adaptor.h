@@ -37,9 +37,10 @@ struct ShownText {
 
 struct ColorOperands {
   std::span<const double> components;
-  // Operands, operator and the white space behind it; only of the operators that name a device space.
+  // Operands, operator and the white space behind it; none where a pattern or a space stands there too.
   std::optional<ByteRange> place = {};
   DEDIRO::CStream* content = nullptr;
+  bool namesSpace = false;  // "rg" and the like; "sc" counts on the space in effect
 };
 
 // A form, pattern cell or glyph procedure that is about to be read.
@@ -60,6 +61,8 @@ class CBaseAdaptor {
 
   const ParseState& State() const { return state_; }
   DRV_FONT::IFont* GetFont() const { return state_.font; }
+  // From text space, with the start of the line as its origin, to user space.
+  DEDIRO::Matrix LineMatrix() const;
 
   // Paths.
   virtual int32_t MoveTo(double x, double y) { return 0; }
@@ -103,8 +106,13 @@ class CBaseAdaptor {
   virtual int32_t ShowText(const ShownText& text) { return 0; }
   virtual int32_t ShowEmptyText() { return 0; }
   virtual int32_t EndText() { return 0; }
+  // The glyph that is being read is a mere shape: it is painted as its text is, whatever colours it sets.
+  virtual void BeginShape() {}
   // Whether text in a Type 3 font comes as the content of its glyphs, in place of ShowText.
   virtual bool ExpandType3Glyphs() const { return true; }
+
+  // The form or pattern to read in place of one that `owner` has among its resources.
+  virtual CPDFPage& ChooseContent(CPDFPage& object, PageResources& owner) { return object; }
 
   // Objects.
   virtual int32_t InsertImage(CPDFImage& image, ImageOrigin origin) { return 0; }
@@ -142,8 +150,8 @@ class CBaseAdaptor {
   size_t savedStates() const { return saved_.size(); }
   // From the text space of the next text to user space; without font size and horizontal scaling.
   DEDIRO::Matrix runMatrix() const;
-  // Moves on along the line, behind a text of this width.
-  void passText(const ShownText& text, double width);
+  // Moves on along the line, or down the column, behind a text of this length.
+  void passText(const ShownText& text, double length);
 
   ParseState state_;
 

@@ -108,11 +108,13 @@ class CContentParser {
   int32_t setExtGState();
   int32_t setColorSpace(Paint paint);
   int32_t setDeviceColor(Paint paint, int32_t kind);
+  int32_t setPlainColor(Paint paint, bool namesSpace);
   int32_t setColor(Paint paint);
   int32_t drawShading();
   int32_t beginText();
   int32_t endText();
   int32_t setGlyphWidth();
+  int32_t beginShape();
   int32_t setFont();
   int32_t moveWithLeading();
   int32_t showSpacedLine();

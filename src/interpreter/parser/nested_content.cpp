@@ -33,7 +33,8 @@ int32_t CContentParser::drawObject() {
   if (auto* placed = dynamic_cast<PlacedImage*>(object)) object = &placed->image;
   if (auto* image = dynamic_cast<CPDFImage*>(object))
     return adaptor_.InsertImage(*image, ImageOrigin::Resource);
-  return object->GetResType() == ResourceKind::Template ? drawForm(dynamic_cast<CPDFPage&>(*object)) : 0;
+  if (object->GetResType() != ResourceKind::Template) return 0;
+  return drawForm(adaptor_.ChooseContent(dynamic_cast<CPDFPage&>(*object), resources_));
 }
 
 int32_t CContentParser::drawForm(CPDFPage& form) {
@@ -60,7 +61,7 @@ int32_t CContentParser::applyPatternColor(Paint paint) {
   }
   if (shading) return adaptor_.DrawShading(*shading);
   if (pattern->patternType == ptShadingPattern) return adaptor_.ApplyPattern(*pattern, paint);
-  return runPatternCell(*pattern, paint);
+  return runPatternCell(dynamic_cast<CPDFPattern&>(adaptor_.ChooseContent(*pattern, resources_)), paint);
 }
 
 int32_t CContentParser::runPatternCell(CPDFPattern& pattern, Paint paint) {

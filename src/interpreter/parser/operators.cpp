@@ -91,8 +91,8 @@ std::span<const CContentParser::Operator> CContentParser::operatorsWith(uint8_t 
       {"Q",   0, kNoNumbers, DOES(a.RestoreGraphicState())},
       {"RG",  3, kPlain,     DOES(p.setDeviceColor(Paint::Stroke, esDeviceRGB))},
       {"R",   0, kNoNumbers, DOES(kInvalidOperators)},
-      {"SCN", 0, kTakesMore, DOES(p.name_ ? p.applyPatternColor(Paint::Stroke) : p.setColor(Paint::Stroke))},
-      {"SC",  0, kTakesMore, DOES(p.setColor(Paint::Stroke))},
+      {"SCN", 0, kTakesMore, DOES(p.name_ ? p.applyPatternColor(Paint::Stroke) : p.setPlainColor(Paint::Stroke, false))},
+      {"SC",  0, kTakesMore, DOES(p.setPlainColor(Paint::Stroke, false))},
       {"S",   0, kPaints,    DOES(a.ClosePath(fmStrokeNoClose))},
       {"TJ",  0, kNoNumbers, DOES(p.showArray())},
       {"Td",  2, kInText,    DOES(a.MoveTextPos(v[0], v[1]))},
@@ -116,7 +116,7 @@ std::span<const CContentParser::Operator> CContentParser::operatorsWith(uint8_t 
       {"cs",  0, kTakesMore, DOES(p.setColorSpace(Paint::Fill))},
       {"c",   6, kPlain,     DOES(a.BezierTo3(v[0], v[1], v[2], v[3], v[4], v[5]))},
       {"d0",  2, kPlain,     DOES(p.setGlyphWidth())},
-      {"d1",  6, kPlain,     DOES(p.setGlyphWidth())},
+      {"d1",  6, kPlain,     DOES(p.beginShape())},
       {"d",   1, kPlain,     DOES(p.setDash())},
       {"f*",  0, kPaints,    DOES(a.ClosePath(fmFillEvOddNoClose))},
       {"f",   0, kPaints,    DOES(a.ClosePath(fmFillNoClose))},
@@ -134,8 +134,8 @@ std::span<const CContentParser::Operator> CContentParser::operatorsWith(uint8_t 
       {"rg",  3, kPlain,     DOES(p.setDeviceColor(Paint::Fill, esDeviceRGB))},
       {"ri",  0, kNoNumbers, DOES(p.setIntent())},
       {"r",   3, kPlain,     DOES(p.setDeviceColor(Paint::Fill, esDeviceRGB))},
-      {"scn", 0, kTakesMore, DOES(p.name_ ? p.applyPatternColor(Paint::Fill) : p.setColor(Paint::Fill))},
-      {"sc",  0, kTakesMore, DOES(p.setColor(Paint::Fill))},
+      {"scn", 0, kTakesMore, DOES(p.name_ ? p.applyPatternColor(Paint::Fill) : p.setPlainColor(Paint::Fill, false))},
+      {"sc",  0, kTakesMore, DOES(p.setPlainColor(Paint::Fill, false))},
       {"sh",  0, kNoNumbers, DOES(p.drawShading())},
       {"s",   0, kPaints,    DOES(a.ClosePath(fmStroke))},
       {"v",   4, kPlain,     DOES(a.BezierTo2(v[0], v[1], v[2], v[3]))},
@@ -258,7 +258,12 @@ int32_t CContentParser::setColorSpace(Paint paint) {
 int32_t CContentParser::setDeviceColor(Paint paint, int32_t kind) {
   adaptor_.Color(paint).SetSpaceKind(kind);
   adaptor_.ColorSpaceChosen(paint);
-  return adaptor_.SetColor(paint, {operands(), ByteRange{operandStart_, tokens_.Offset()}, &stream_});
+  return setPlainColor(paint, true);
+}
+
+int32_t CContentParser::setPlainColor(Paint paint, bool namesSpace) {
+  const ByteRange place = {operandStart_, tokens_.Offset()};
+  return adaptor_.SetColor(paint, {operands(), place, &stream_, namesSpace});
 }
 
 int32_t CContentParser::setColor(Paint paint) { return adaptor_.SetColor(paint, {operands()}); }
@@ -284,6 +289,12 @@ int32_t CContentParser::endText() {
 int32_t CContentParser::setGlyphWidth() {
   glyphWidth_ = narrowOperand(operands_[0]);
   return 0;
+}
+
+int32_t CContentParser::beginShape() {
+  const bool isGlyph = !object_;
+  if (isGlyph) adaptor_.BeginShape();
+  return setGlyphWidth();
 }
 
 int32_t CContentParser::setFont() {

@@ -75,7 +75,7 @@ ColorBytes PaintColor::convert() const {
   ColorBytes bytes;
   const IPDFColorSpace* space = spaceOfComponents(space_);
   if (space && !space->IsDevice()) {
-    if (count_ != space->GetNumComponents()) return {};
+    if (count_ != space->GetNumComponents() || space_->Validate() < 0) return {};
     const ColorTarget target = space->GetDeviceType() == esLab ? ColorTarget::RGB : ColorTarget::Device;
     const auto index = static_cast<uint8_t>(std::clamp(components_[0], 0.f, 255.f));
     bytes.count = static_cast<int32_t>(

@@ -83,9 +83,19 @@ struct ParseState {
   double leading = 0;
   double textRise = 0;
   int32_t textDrawMode = dmNormal;
-  // In text space: where the line began, and how far its text has come.
+  // In text space: where the line began, and how far its text has come; vertical writing goes down.
   DEDIRO::Point lineOrigin;
-  double lineAdvance = 0;
+  DEDIRO::Point lineAdvance;
+
+  // How far a number in the array of "TJ" takes the text on. A positive one pulls it back, but pushes it down
+  // a column. The font is set.
+  double Shift(double adjustment) const {
+    return font->IsVertical() ? adjustment : -adjustment * static_cast<double>(spacing.scaling) / 100;
+  }
+  // The place at this distance along the line or down the column.
+  DEDIRO::Point Along(double length) const {
+    return font->IsVertical() ? DEDIRO::Point{0, -length} : DEDIRO::Point{length, 0};
+  }
 
   // Whether the test holds for one of the colours that are painted with.
   template <class Test>

@@ -34,15 +34,13 @@ void describeFont(const DRV_FONT::IFont& font, double size, TPDFStack& stack) {
 int32_t CParseText::ShowText(const ShownText& text) {
   textStart_ = runMatrix();
   textWidth_ = decoder_.Decode(state_, text.records);
-  const double before = state_.lineAdvance;
+  lastAdvance_ = textWidth_ + state_.Shift(text.lastAdvance);
   passText(text, textWidth_);
-  lastAdvance_ = state_.font->IsVertical() ? measureColumn(state_, text.records) + text.lastAdvance
-                                           : state_.lineAdvance - before;
   return kAnswerKnown;
 }
 
 int32_t CParseText::NextLine() {
-  wasLineBreakIdle_ = state_.leading == 0 && state_.lineAdvance == 0;
+  wasLineBreakIdle_ = state_.leading == 0 && state_.lineAdvance == DEDIRO::Point();
   return CBaseAdaptor::NextLine();
 }
 

@@ -24,7 +24,7 @@ int32_t getPageText(Context& context, TPDFStack& stack);
 
 // The codes are those of the font that the text has. What follows on its line keeps its place.
 int32_t replacePageText(Context& context, std::string_view codes, TPDFStack& stack);
-// Takes the text out, and draws the new one at its place in the active font.
+// Draws the new text in the place of the old one, in the active font: under the same clip, on the same layer.
 int32_t replacePageTextEx(Context& context, std::string_view text, TPDFStack& stack);
 int32_t replacePageTextEx(Context& context, std::u16string_view text, TPDFStack& stack);
 // Makes the changed content that of the page, and starts over.

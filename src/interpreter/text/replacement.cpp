@@ -7,6 +7,8 @@
 #include "content/canvas.h"
 #include "content/draw/graphics_state.h"
 #include "content/text/plain.h"
+#include "content/writer/content_writer.h"
+#include "content/writer/operators.h"
 #include "foundation/syntax/plain_writer.h"
 #include "interpreter/prepare.h"
 #include "interpreter/text/page_text.h"
@@ -49,27 +51,47 @@ class ReplacementWriter {
   int32_t Replace(std::string_view codes) {
     copyUpTo(startWithoutIdleLineBreak());
     out_.Write("\n");
-    if (place_.quote == '"') {
-      out_.Printf("%f Tw\n%f Tc\n", double{state_.spacing.word}, double{state_.spacing.character});
-    }
+    writeSpacing();
     if (place_.quote) out_.Write("T*\n");
 
+    // New text keeps the gap in front of the old one.
+    const double gap = codes.empty() ? 0 : state_.Shift(walk_.parser.TextRecords()[0].Advance);
+    const double before = numberFor(gap);
+    const double behind = adjustmentFor(gap + measureCodes(state_, codes), walk_.adaptor.LastAdvance());
     const std::string string = codes.empty() ? "" : EscapePDFString(codes);
-    if (const double adjustment = adjustmentFor(measureCodes(state_, codes)); adjustment != 0) {
-      out_.Write("[" + string);
-      out_.Printf("%.3f]TJ\n", adjustment);
-    } else if (!codes.empty()) {
-      out_.Write(string + "Tj\n");
+    if (before == 0 && behind == 0) {
+      if (!codes.empty()) out_.Write(string + "Tj\n");
+      return finish();
     }
+    out_.Write("[");
+    writeNumber(before);
+    out_.Write(string);
+    writeNumber(behind);
+    out_.Write("]TJ\n");
+    return finish();
+  }
+
+  // A drawing takes the place of the text. It is no part of the text object, which goes on behind it.
+  int32_t ReplaceByDrawing(const CStream& drawing) {
+    copyUpTo(place_.whole.start);
+    out_.Write("\n");
+    writeSpacing();
+    out_.Write("ET\n");
+    drawing.WriteTo(out_);
+    out_.Write("BT\n");
+    const Matrix line = withAnArea(walk_.adaptor.LineMatrix());
+    writeOperator(out_, kAllDecimals, "Tm\n", line.a, line.b, line.c, line.d, line.e, line.f);
+    const Point reached = state_.lineAdvance;
+    const double behind = adjustmentFor(0, state_.font->IsVertical() ? -reached.y : reached.x);
+    if (behind != 0) out_.Printf("[%.3f]TJ\n", behind);
     return finish();
   }
 
   // Keeps the first strings of an array.
   int32_t Cut(size_t kept) {
     copyUpTo(place_.stringEnds[kept - 1]);
-    const auto measure = state_.font->IsVertical() ? measureColumn : measureText;
-    const double adjustment = adjustmentFor(measure(state_, walk_.parser.TextRecords().first(kept)));
-    if (adjustment != 0) out_.Printf("%.3f", adjustment);
+    const double length = measureText(state_, walk_.parser.TextRecords().first(kept));
+    writeNumber(adjustmentFor(length, walk_.adaptor.LastAdvance()));
     out_.Write("]TJ\n");
     return finish();
   }
@@ -84,15 +106,27 @@ class ReplacementWriter {
     return isIdle ? walk_.copyMark + end - 2 : place_.whole.start;
   }
 
-  // The number for a "TJ" array that keeps the rest of the line in its place; 0 when there is no need.
-  double adjustmentFor(double newWidth) const {
+  // What '"' sets stays in effect.
+  void writeSpacing() {
+    if (place_.quote != '"') return;
+    out_.Printf("%f Tw\n%f Tc\n", double{state_.spacing.word}, double{state_.spacing.character});
+  }
+
+  // The number in a "TJ" array that moves on by this length.
+  double numberFor(double length) const {
+    const double unit = state_.Shift(state_.fontSize / 1000);
+    const double number = unit == 0 ? 0 : length / unit;
+    return std::abs(number) >= 0.001 ? number : 0;
+  }
+  void writeNumber(double number) {
+    if (number != 0) out_.Printf("%.3f", number);
+  }
+
+  // The number that keeps the rest of the line in its place; 0 when there is no need.
+  double adjustmentFor(double reached, double wanted) const {
     ContentTokenizer rest = source_;
     rest.MoveTo(place_.whole.end);
-    if (!textGoesOn(rest)) return 0;
-    // A positive number moves to the left, but down a column.
-    const double em = state_.fontSize * (state_.font->IsVertical() ? -1 : state_.spacing.scaling / 100.0);
-    const double adjustment = em == 0 ? 0 : (newWidth - walk_.adaptor.LastAdvance()) * 1000 / em;
-    return std::abs(adjustment) >= 0.001 ? adjustment : 0;
+    return textGoesOn(rest) ? numberFor(wanted - reached) : 0;
   }
 
   void copyUpTo(size_t end) { out_.Write(source_.Text({walk_.copyMark, end})); }
@@ -122,22 +156,77 @@ ReplacementWriter beginChange(Context& context, TextWalk& walk) {
   return ReplacementWriter(walk);
 }
 
+// Draws into a stream that becomes a part of the content, wherever that leaves the graphics state. Afterwards
+// the caller goes on with his own page, colours and text.
+class InsertedDrawing {
+ public:
+  InsertedDrawing(Context& context, CStream& out)
+      : doc_(context.doc),
+        state_(doc_.gState),
+        page_(doc_.contentWriter),
+        writer_(*doc_.currPage, doc_.gState, out) {
+    writer_.ResetState();
+    doc_.gState.extGState = nullptr;  // what is in effect there
+    doc_.contentWriter = &writer_;
+  }
+  InsertedDrawing(const InsertedDrawing&) = delete;
+  InsertedDrawing& operator=(const InsertedDrawing&) = delete;
+  ~InsertedDrawing() {
+    doc_.contentWriter = page_;
+    doc_.gState = std::move(state_);
+  }
+
+  int32_t Close() {
+    writer_.CloseContent();
+    return writer_.GetError();
+  }
+
+ private:
+  Document& doc_;
+  TGraphicState state_;
+  CContentWriter* const page_;
+  CContentWriter writer_;
+};
+
+// Where new text begins: behind the gap in front of the old one, and beside the middle of a column.
+Matrix startOfText(const TextWalk& walk, bool isColumn) {
+  const ParseState& state = walk.adaptor.State();
+  const Point gap = state.Along(state.Shift(walk.parser.TextRecords()[0].Advance));
+  if (!state.font->IsVertical()) return {.e = gap.x, .f = gap.y};
+  return {.e = -state.fontSize / 2, .f = isColumn ? gap.y : gap.y - state.fontSize};
+}
+
+template <class Text>
+int32_t drawText(Context& context, const TextWalk& walk, Text text, const TPDFStack& stack, CStream& out) {
+  TGraphicState& state = context.doc.gState;
+  writeSaveAndMatrix(out, walk.adaptor.State().ctm.inverse());
+  out.Write("0 Ts\n");
+  InsertedDrawing drawing(context, out);
+  setFillColorSpace(context, stack.FillCS);
+  setFillColor(context, stack.FillColor);
+  setStrokeColorSpace(context, stack.StrokeCS);
+  setStrokeColor(context, stack.StrokeColor);
+  state.fillPattern = state.strokePattern = {};
+  state.textDrawMode = stack.DrawMode;
+  state.lineWidth = narrowOperand(stack.LineWidth * stack.ctm.scale());
+  state.dash.clear();
+  const Matrix place = startOfText(walk, state.font->IsVertical()) * stack.tm * stack.ctm;
+  if (const int32_t code = writeTextMatrix(context, place, text); code < 0) return code;
+  const int32_t code = drawing.Close();
+  out.Write("Q\n");
+  return code;
+}
+
 template <class Text>
 int32_t replaceInActiveFont(Context& context, Text text, TPDFStack& stack) {
   if (stack.TextLen == 0) return 0;
   if (!context.doc.gState.font) return kNoActiveFont;
   TextWalk* walk = walkOfLastText(context, stack);
   if (!walk) return kStackNotInitialized;
-  if (const int32_t code = beginChange(context, *walk).Replace({}); code < 0) return code;
-  if (text.empty()) return 0;
-  setFillColorSpace(context, stack.FillCS);
-  setFillColor(context, stack.FillColor);
-  setStrokeColorSpace(context, stack.StrokeCS);
-  setStrokeColor(context, stack.StrokeColor);
-  context.doc.gState.textDrawMode = stack.DrawMode;
-  // The record has the place on the page, and drawing takes the caller's coordinates.
-  const Matrix toCaller = openWriter(context).GetPageMatrix().inverse();
-  return writeTextMatrix(context, stack.tm * stack.ctm * toCaller, text);
+  if (text.empty()) return beginChange(context, *walk).Replace({});
+  CStream drawing(256);
+  if (const int32_t code = drawText(context, *walk, text, stack, drawing); code < 0) return code;
+  return beginChange(context, *walk).ReplaceByDrawing(drawing);
 }
 
 }  // namespace

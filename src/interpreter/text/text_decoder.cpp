@@ -7,12 +7,12 @@ namespace {
 
 std::string_view codesOf(const TTextRecordA& record) { return {record.Text, record.Length}; }
 
-double scaled(const ParseState& state, double length) { return length * state.spacing.scaling / 100; }
-
+// Down a column, spacing pulls back and nothing is scaled.
 double widthOf(const ParseState& state, double thousandths, size_t codes, size_t spaces) {
-  return scaled(state, thousandths * state.fontSize / 1000 +
-                           static_cast<double>(codes) * state.spacing.character +
-                           static_cast<double>(spaces) * state.spacing.word);
+  const double glyphs = thousandths * state.fontSize / 1000;
+  const double spacing =
+      static_cast<double>(codes) * state.spacing.character + static_cast<double>(spaces) * state.spacing.word;
+  return state.font->IsVertical() ? glyphs - spacing : (glyphs + spacing) * state.spacing.scaling / 100;
 }
 
 // Shows each code to `take`, and returns the width of them all.
@@ -39,20 +39,9 @@ double measureCodes(const ParseState& state, std::string_view codes) {
 double measureText(const ParseState& state, std::span<const TTextRecordA> records) {
   double width = 0;
   for (const TTextRecordA& record : records) {
-    width += measureCodes(state, codesOf(record)) - scaled(state, record.Advance);
+    width += measureCodes(state, codesOf(record)) + state.Shift(record.Advance);
   }
   return width;
-}
-
-double measureColumn(const ParseState& state, std::span<const TTextRecordA> records) {
-  ParseState downwards = state;
-  downwards.spacing.character = -state.spacing.character;
-  downwards.spacing.word = -state.spacing.word;
-  downwards.spacing.scaling = 100;
-  double length = 0;
-  for (const TTextRecordA& record : records)
-    length += record.Advance + measureCodes(downwards, codesOf(record));
-  return length;
 }
 
 void TextDecoder::Clear() {
@@ -105,7 +94,7 @@ double TextDecoder::Decode(const ParseState& state, std::span<const TTextRecordA
     records_.push_back({.Advance = record.Advance,
                         .Length = static_cast<uint32_t>(text_.size() - before),
                         .Width = narrowOperand(width)});
-    total += width - scaled(state, record.Advance);
+    total += width + state.Shift(record.Advance);
   }
 
   isDecoded_ = state.font->KnowsCharacters();

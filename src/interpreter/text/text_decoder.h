@@ -1,5 +1,6 @@
-// The codes of a text operator as characters and widths. Widths are in text space, with all spacing; they go
-// by the size in the state, so that the fonts of the document stay as they are.
+// The codes of a text operator as characters and widths. Widths are in text space, with all spacing; in
+// vertical writing they run down the column. They go by the size in the state, so that the fonts of the
+// document stay as they are.
 #pragma once
 
 #include <array>
@@ -18,9 +19,6 @@ namespace Vidudi {
 double measureCodes(const ParseState& state, std::string_view codes);
 // From the first string's place without its adjustment to the end of the last one.
 double measureText(const ParseState& state, std::span<const TTextRecordA> records);
-// How far the records move down a column of vertical writing. Spacing pulls back there, and nothing is
-// scaled.
-double measureColumn(const ParseState& state, std::span<const TTextRecordA> records);
 
 // Keeps its memory, and what it has learnt of the fonts, from one operator to the next.
 class TextDecoder {

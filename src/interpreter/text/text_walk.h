@@ -3,7 +3,9 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <map>
 #include <optional>
+#include <utility>
 
 #include "document/context.h"
 #include "interpreter/parser/content_parser.h"
@@ -49,8 +51,15 @@ struct TextWalk {
   size_t copyMark = 0;
 };
 
+struct OwnCopy {
+  CPDFPage* page = nullptr;
+  size_t hashOfShared = 0;  // of the content that was copied
+};
+
 struct InterpreterState {
   std::optional<TextWalk> walk;
+  // Of forms and patterns, for each way in which pages were changed. The copies stand for themselves.
+  std::map<std::pair<const CPDFPage*, uint32_t>, OwnCopy> copies;
   uint64_t contentMark = 0;  // counts texts and changes: only the record of the last text may change it, once
 };
 

@@ -7,7 +7,8 @@
 namespace Vidudi {
 namespace {
 
-constexpr size_t kMaxInputs = 16;  // an evaluation looks at 2^inputs samples
+constexpr size_t kMaxInputs = 32;
+constexpr size_t kFewInputs = 4;  // up to here all 2^inputs samples around a place count
 constexpr uint64_t kMaxSamples = 64 << 20;
 
 }  // namespace
@@ -32,7 +33,7 @@ int32_t CSampledFunction::CheckDimensions(size_t inputs, size_t outputs) {
     table.push_back({domain[2 * i], width == 0 ? 0 : (encodeMax - encodeMin) / width, encodeMin, size[i] - 1,
                      static_cast<size_t>(stride)});
     stride *= static_cast<uint64_t>(size[i]);
-    if (stride > kMaxSamples) return kOutOfMemory;
+    if (stride > kMaxSamples) return -1;
   }
   inputs_ = std::move(table);
   outputs_ = outputs;
@@ -51,9 +52,20 @@ float CSampledFunction::sample(size_t index) const {
   return static_cast<float>(value / static_cast<double>((uint64_t{1} << bitsPerSample) - 1));
 }
 
-// Input 0 is folded first, inside; the last input outside.
+// With few inputs, input 0 is folded first, inside; the last input outside. Many are ordered by falling
+// weight: of the ways from the lower samples to the upper ones, only the one nearest to the place is gone.
 float CSampledFunction::interpolate(std::span<const Corner> corners, size_t index) const {
   if (corners.empty()) return sample(index);
+  if (corners.size() > kFewInputs) {
+    for (const Corner& corner : corners) index += corner.lower;
+    float value = sample(index) * (1 - corners[0].weight);
+    for (size_t i = 0; i < corners.size() && corners[i].weight > 0; ++i) {
+      index += corners[i].upper - corners[i].lower;
+      const float next = i + 1 < corners.size() ? corners[i + 1].weight : 0;
+      value += sample(index) * (corners[i].weight - next);
+    }
+    return value;
+  }
   const Corner& corner = corners.back();
   corners = corners.first(corners.size() - 1);
   const float lower = interpolate(corners, index + corner.lower);
@@ -74,6 +86,10 @@ size_t CSampledFunction::EvaluateF(std::span<const float> inputs, std::span<floa
     const int32_t upper = std::min(lower + 1, input.last);
     corners[i] = {static_cast<size_t>(lower) * input.stride, static_cast<size_t>(upper) * input.stride,
                   position - static_cast<float>(lower)};
+  }
+  if (inputs_.size() > kFewInputs) {
+    std::sort(corners, corners + inputs_.size(),
+              [](const Corner& a, const Corner& b) { return a.weight > b.weight; });
   }
   const std::vector<float>& pairs = decode.empty() ? range : decode;
   for (size_t i = 0; i < std::min(outputs.size(), outputs_); ++i) {

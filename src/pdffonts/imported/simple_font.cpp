@@ -8,6 +8,7 @@
 #include "pdffonts/font_flags.h"
 #include "pdffonts/host_font.h"
 #include "pdffonts/std14.h"
+#include "pdffonts/symbol_widths.h"
 #include "pdffonts/to_unicode.h"
 
 namespace Vidudi {
@@ -80,7 +81,11 @@ void CPDFAnsiFontBase::BuildWidthsEx() {
   std::ranges::copy(record_.widths, widths.begin() + record_.firstChar);
   for (float& width : widths) width *= widthScale_;
   const int32_t standard = record_.widths.empty() ? FindStdFontIndexByName(record_.baseFont) : -1;
-  if (standard >= 0) std::ranges::copy(GetStdFontWidths(standard, codePage, characters), widths.begin());
+  if (standard >= kFirstSymbolFont && record_.encoding) {
+    std::ranges::copy(GetSymbolFontWidths(standard, *record_.encoding), widths.begin());
+  } else if (standard >= 0) {
+    std::ranges::copy(GetStdFontWidths(standard, codePage, characters), widths.begin());
+  }
 
   metrics_.firstChar = record_.firstChar;
   startImportedFont(codePage, characters, widths);

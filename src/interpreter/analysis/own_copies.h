@@ -1,0 +1,16 @@
+// Forms and patterns are shared by all contents that show them. What changes them for one page alone changes
+// a copy, which takes their place there.
+#pragma once
+
+#include <cstdint>
+
+#include "document/context.h"
+#include "objects/page/page.h"
+
+namespace Vidudi {
+
+// Puts the copy among the resources of `owner` and returns it. `change` says what will be done to it: pages
+// that are changed in the same way share their copies. Throws CDrvException.
+CPDFPage& replaceByOwnCopy(Context& context, CPDFPage& shared, PageResources& owner, uint32_t change);
+
+}  // namespace Vidudi
