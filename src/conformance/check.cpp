@@ -38,8 +38,7 @@ void checkNamesAndSignatures(Check& check) {
 // From now on a font that the caller selects is one that can be embedded.
 void beginConversion(Context& context) {
   context.doc.resources->intentsForPDFA = true;
-  context.fonts.stdFonts.SetUseStdFonts(false);
-  context.fonts.useNearFonts = false;
+  context.fonts.BeginConversion();
 }
 
 // What would be drawn when the document is closed is drawn now, so that it is checked too.

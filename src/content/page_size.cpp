@@ -1,5 +1,6 @@
 // The size of pages. A size holds for the open page and for all that follow.
 #include <array>
+#include <cmath>
 
 #include "content/canvas.h"
 #include "content/pages.h"
@@ -23,14 +24,21 @@ bool isPageSize(double value) { return value >= kSmallestOperand && value <= kLo
 
 enum class Side { Width = 2, Height = 3 };  // their places in a box
 
+void resize(Box& box, Side side, double value) {
+  const auto end = static_cast<size_t>(side);
+  box[end] = box[end - 2] + value;
+}
+
+// The page keeps its corner, where its content begins. New pages begin at 0, 0 and are not turned.
 int32_t setPageSide(Context& context, Side side, double value) {
   if (!isPageSize(value)) return kInvalidValue;
-  const auto resize = [&](Box& box) {
-    box[0] = box[1] = 0;
-    box[static_cast<size_t>(side)] = value;
-  };
-  resize(context.doc.pageFormat);
-  if (context.doc.currPage) resize(context.doc.currPage->mediaBox);
+  Box& format = context.doc.pageFormat;
+  format = {0, 0, format[2] - format[0], std::abs(format[3] - format[1])};
+  if (CPDFPage* page = context.doc.currPage) {
+    resize(page->mediaBox, side, value);
+    if (page->GetTurn().a == 0) side = side == Side::Width ? Side::Height : Side::Width;
+  }
+  resize(format, side, value);
   UpdatePageMatrix(context);
   return 0;
 }

@@ -74,7 +74,7 @@ int32_t exchangePages(Context& context, int32_t first, int32_t second) {
   return 0;
 }
 
-// The media and the crop box hold for the following pages too.
+// The media and the crop box hold for the following pages too, which are not turned.
 int32_t setBox(Context& context, int32_t kind, Box box) {
   Document& doc = context.doc;
   const bool isForNewPages = kind == pbMediaBox || kind == pbCropBox;
@@ -86,8 +86,10 @@ int32_t setBox(Context& context, int32_t kind, Box box) {
   const bool isEmpty = box[2] - box[0] < 1 || std::abs(box[3] - box[1]) < 1;
   if (isEmpty && kind == pbMediaBox) return 0;
   if (isEmpty) box = {};
-  if (isForNewPages) (kind == pbMediaBox ? doc.pageFormat : doc.cropBox) = box;
   if (doc.currPage) doc.currPage->SetBox(kind, box);
+  const bool isTurned = doc.currPage && doc.currPage->IsOrientationApplied();
+  if (isTurned && !isEmpty) box = mappedBox(box, doc.currPage->GetTurn());
+  if (isForNewPages) (kind == pbMediaBox ? doc.pageFormat : doc.cropBox) = box;
   UpdatePageMatrix(context);
   return 0;
 }

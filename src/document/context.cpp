@@ -14,7 +14,10 @@ uint64_t randomSeed() {
 }
 
 const std::shared_ptr<Document>& documentOf(Instance& instance) {
-  if (!instance.current) instance.current = std::make_shared<Document>();
+  if (!instance.current) {
+    instance.current = std::make_shared<Document>();
+    instance.current->useVisibleCoords = instance.settings.useVisibleCoords;
+  }
   return instance.current;
 }
 
@@ -27,7 +30,7 @@ void Instance::Discard(Document& document) noexcept {
   if (document.outStream) document.outStream->CloseFile();
   if (current.get() != &document) return;
   current.reset();
-  fonts.useNearFonts = true;
+  fonts.EndConversion();
 }
 
 int32_t Instance::ReportError(Document* document, const ErrorReport& report, const char* operation) noexcept {

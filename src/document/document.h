@@ -93,7 +93,7 @@ struct Document {
   CContentWriter* contentWriter = nullptr;  // likewise
   TGraphicState gState;
   std::vector<SavedState> savedStates;  // the newest is the last
-  bool useVisibleCoords = false;        // the caller's coordinates begin at the corner of the crop box
+  bool useVisibleCoords = false;        // as the settings say, until a page is turned
   DEDIRO::Point continuePosition;       // of the next line of continued text
 
   Box pageFormat = {0, 0, 595, 842};  // of new pages
@@ -128,6 +128,7 @@ struct Settings {
   bool swapContents = false;  // those of pages too
   int64_t swapLimit = 0;      // bytes that stay in memory; 0: no swap file
   std::string swapFolder;
+  bool useVisibleCoords = false;  // the caller's coordinates begin at the corner of the crop box
   int32_t bidiMode = bmNone;
   int32_t tabLength = PDF_TABLEN;  // in spaces
   Box textRect{};                  // left, bottom, right and top of formatted text, counted upwards

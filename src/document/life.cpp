@@ -21,12 +21,6 @@ constexpr uint32_t kMemoryStep = 65536;
 constexpr const char* kCreate = "w+be";
 constexpr size_t kFileBuffer = 256 * 1024;
 
-std::string makeDocumentId() {
-  Octets bytes(16);
-  RandBytes(bytes);
-  return upperHexOf(bytes);
-}
-
 // Null when the file cannot be created.
 std::unique_ptr<CStream> createFile(const char* path) {
   auto out = std::make_unique<CStream>();
@@ -42,7 +36,8 @@ void setDefaultProducer(CPDFDocInfo& info) {
 
 int32_t beginDocument(Context& context, std::unique_ptr<CStream> out) {
   Document& doc = context.doc;
-  if (const int32_t code = openSwapFile(context); code < 0) return code;
+  const Settings& settings = context.settings;
+  if (const int32_t code = openSwapFile(doc, settings.swapFolder, settings.swapLimit); code < 0) return code;
   doc.id = makeDocumentId();
   setDefaultProducer(doc.info);
   doc.outStream = std::move(out);
@@ -96,6 +91,12 @@ int32_t setAllocBy(Context& context, int32_t kilobytes) {
 
 }  // namespace
 
+std::string makeDocumentId() {
+  Octets bytes(16);
+  RandBytes(bytes);
+  return upperHexOf(bytes);
+}
+
 int32_t createDocument(Context& context, const char* path) {
   if (context.doc.outStream) return kCannotOpenPDF;
   auto out = path && *path ? createFile(path) : std::make_unique<CStream>(kMemoryStep);
@@ -108,13 +109,11 @@ int32_t checkForPages(const Context& context) {
   return context.doc.currPage || context.doc.writing ? kPageIsOpen : 0;
 }
 
-int32_t openSwapFile(Context& context) {
-  const Settings& settings = context.settings;
-  if (context.doc.swapFile || settings.swapLimit == 0) return 0;
+int32_t openSwapFile(Document& doc, const std::string& folder, int64_t limit) {
+  if (doc.swapFile || limit == 0) return 0;
   auto file = std::make_unique<TSwapFile>();
-  const char* folder = settings.swapFolder.empty() ? nullptr : settings.swapFolder.c_str();
-  const int32_t code = file->Create(folder, settings.swapLimit);
-  if (code == 0) context.doc.swapFile = std::move(file);
+  const int32_t code = file->Create(folder.empty() ? nullptr : folder.c_str(), limit);
+  if (code == 0) doc.swapFile = std::move(file);
   return code;
 }
 

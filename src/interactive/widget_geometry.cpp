@@ -34,17 +34,6 @@ Box normalised(const Box& box) { return mappedBox(box, {}); }
 
 }  // namespace
 
-Box mappedBox(const Box& box, const Matrix& matrix) {
-  const Point first = matrix.apply(box[0], box[1]);
-  Box result = {first.x, first.y, first.x, first.y};
-  for (int index = 1; index < 4; ++index) {
-    const Point point = matrix.apply(corner(box, index).x, corner(box, index).y);
-    result = {std::min(result[0], point.x), std::min(result[1], point.y), std::max(result[2], point.x),
-              std::max(result[3], point.y)};
-  }
-  return result;
-}
-
 BoxSize uprightSize(const Box& rect, int32_t angle) {
   const double width = std::abs(rect[2] - rect[0]);
   const double height = std::abs(rect[3] - rect[1]);

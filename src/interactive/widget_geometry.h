@@ -20,8 +20,6 @@ struct Turn {
   int32_t pageCoords = pcBottomUp;
 };
 
-// The smallest upright box around the mapped corners.
-Box mappedBox(const Box& box, const DEDIRO::Matrix& matrix);
 Box RotateRect(const Box& rect, Turn from, Turn to);
 
 // The rectangle of a new widget or annotation, given as for Rectangle; `toPage` is the matrix of the content

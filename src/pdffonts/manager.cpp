@@ -112,7 +112,7 @@ IFont* CPDFFontManager::select(FontList& fonts, const FontRequest& request, Sear
     if (match.isExact) return createHostFont(fonts, match.font, request, error);
     if (!nearest || style.distance(match.font->style) <= style.distance(nearest->style)) nearest = match.font;
   }
-  if (loaded.nearest && useNearFonts &&
+  if (loaded.nearest && !converts_ &&
       (!nearest || style.distance(loaded.nearest->GetFileStyle()) <= style.distance(nearest->style))) {
     return reuse(*loaded.nearest);
   }
@@ -179,6 +179,17 @@ IFont* CPDFFontManager::FindSubstituteFont(FontList& formFonts, std::string_view
     if (font || codePage == cp1252) return font;
   }
   return select("Helvetica", false, cp1252);
+}
+
+void CPDFFontManager::BeginConversion() noexcept {
+  if (!converts_) usedStdFonts_ = stdFonts.GetUseStdFonts();
+  converts_ = true;
+  stdFonts.SetUseStdFonts(false);
+}
+
+void CPDFFontManager::EndConversion() noexcept {
+  if (converts_) stdFonts.SetUseStdFonts(usedStdFonts_);
+  converts_ = false;
 }
 
 }  // namespace Vidudi

@@ -76,9 +76,11 @@ class CPDFFontManager {
   CPDFStdFntHdlr stdFonts;
   std::array<int32_t, 4> searchOrder = kDefaultOrder;  // EFontBaseType
   int32_t selMode = smFamilyName;
-  // A loaded font with a near style may serve in place of a new one. Off from a conversion to the end
-  // of its document.
-  bool useNearFonts = true;
+
+  // From a conversion to the end of its document a font has to come from a file, and to have the very style:
+  // neither a standard font nor one with a near style serves.
+  void BeginConversion() noexcept;
+  void EndConversion() noexcept;
 
  private:
   using StyleRequest = DRV_FONT::StyleRequest;
@@ -89,6 +91,9 @@ class CPDFFontManager {
   DRV_FONT::IFont* createHostFont(FontList& fonts, const DRV_FONT::HostFont& file, const FontRequest& request,
                                   int32_t& error);
   DRV_FONT::IFont* createStdFont(FontList& fonts, const FontRequest& request, int32_t& error);
+
+  bool converts_ = false;
+  bool usedStdFonts_ = false;  // before the conversion
 };
 
 }  // namespace Vidudi

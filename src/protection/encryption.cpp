@@ -27,20 +27,18 @@ class EncryptObject : public CBaseObject {
 
 class EncryptingWriter : public DocumentWriter {
  public:
-  EncryptingWriter(Context& context, const Encryption& encryption)
-      : DocumentWriter(*context.doc.outStream, context.settings.compressLevel),
-        keyLength_(encryption.keyLength) {
+  EncryptingWriter(const Output& output, const Encryption& encryption)
+      : DocumentWriter(output.stream, output.compressLevel), keyLength_(encryption.keyLength) {
     const auto text = [](const char* password) { return password ? password : ""; };
-    throwIfFailed(handler_.InitEncryption(keyLength_, context.doc.id, text(encryption.openPassword),
+    throwIfFailed(handler_.InitEncryption(keyLength_, output.id, text(encryption.openPassword),
                                           text(encryption.ownerPassword), encryption.restrictions));
   }
 
   int32_t GetMinorPDFVersion() const { return handler_.GetMinorPDFVersion(); }
   bool EncryptsOnlyFiles() const override { return handler_.EncryptsOnlyFiles(); }
   CBaseObject* EncryptDictionary() override { return &dictionary_; }
-  void WriteExtensions(KeyWriter& catalogue) const override {
-    if (keyLength_ == klAES256)
-      catalogue.Raw("/Extensions").Write("<</ADBE<</BaseVersion/1.7/ExtensionLevel 3>>>>");
+  std::string_view AdobeExtension() const override {
+    return keyLength_ == klAES256 ? "<</BaseVersion/1.7/ExtensionLevel 3>>" : "";
   }
 
  protected:
@@ -59,6 +57,13 @@ class EncryptingWriter : public DocumentWriter {
 
 }  // namespace
 
+std::unique_ptr<DocumentWriter> makeWriter(const Output& output, const Encryption* encryption) {
+  if (!encryption) return std::make_unique<DocumentWriter>(output.stream, output.compressLevel);
+  auto writer = std::make_unique<EncryptingWriter>(output, *encryption);
+  output.pdfVersion = std::max(output.pdfVersion, writer->GetMinorPDFVersion());
+  return writer;
+}
+
 std::unique_ptr<DocumentWriter> makeWriter(Context& context, const Encryption* encryption) {
   Document& doc = context.doc;
   if (encryption && doc.pdfVersion > pvPDF_1_9) {
@@ -66,10 +71,7 @@ std::unique_ptr<DocumentWriter> makeWriter(Context& context, const Encryption* e
     context.DeliverWarnings();
     throwIfFailed(checkForPages(context));  // after the callback
   }
-  if (!encryption) return std::make_unique<DocumentWriter>(*doc.outStream, context.settings.compressLevel);
-  auto writer = std::make_unique<EncryptingWriter>(context, *encryption);
-  doc.pdfVersion = std::max(doc.pdfVersion, writer->GetMinorPDFVersion());
-  return writer;
+  return makeWriter({*doc.outStream, doc.id, doc.pdfVersion, context.settings.compressLevel}, encryption);
 }
 
 int32_t closeProtected(Context& context, const Encryption* encryption) {

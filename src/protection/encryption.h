@@ -2,7 +2,7 @@
 #pragma once
 
 #include <memory>
-#include <string_view>
+#include <string>
 
 #include "document/context.h"
 #include "writer/document_writer.h"
@@ -17,9 +17,17 @@ struct Encryption {
   uint32_t restrictions = rsDenyNothing;
 };
 
-// The writer for the document's output: without `encryption` the plain one. It raises the version of the
-// document to what the cipher needs. Throws, and leaves the document as it is, for settings that do not
-// exist.
+// Where a file is written.
+struct Output {
+  DEDIRO::CStream& stream;
+  const std::string& id;  // 32 hexadecimal digits
+  int32_t& pdfVersion;    // is raised to what the cipher needs
+  int32_t compressLevel = clDefault;
+};
+
+// Without `encryption` the plain writer. Throws, and changes nothing, for settings that do not exist.
+std::unique_ptr<DocumentWriter> makeWriter(const Output& output, const Encryption* encryption);
+// For the output of the document.
 std::unique_ptr<DocumentWriter> makeWriter(Context& context, const Encryption* encryption);
 
 // CloseFileEx, and without `encryption` CloseFile.

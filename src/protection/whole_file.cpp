@@ -8,11 +8,12 @@
 #include <filesystem>
 #include <span>
 #include <string>
+#include <utility>
 
 #include "document/life.h"
 #include "import/engine/input.h"
-#include "import/engine/whole_file.h"
 #include "import/file/decryption.h"
+#include "protection/file_copy.h"
 #include "security/handler/security_handler.h"
 
 namespace Vidudi {
@@ -22,6 +23,7 @@ using namespace DEDIRO;
 
 // Not fatal, so that the document that is open stays.
 constexpr int32_t kDocumentIsOpen = withType(E_SYNTAX_ERROR, kCannotOpenPDF);
+constexpr uint32_t kMemoryStep = 65536;
 
 // Closes the descriptor.
 bool fill(int descriptor, std::span<const uint8_t> bytes, const struct stat& model) {
@@ -54,42 +56,11 @@ int32_t replaceFile(const char* path, std::span<const uint8_t> bytes) {
   return kCannotWriteFile;
 }
 
-// Pages are imported as pages while it lives; then the document goes.
-class RewriteScope {
- public:
-  explicit RewriteScope(Context& context)
-      : context_(context), import_(*context.settings.import), flags_(import_.flags) {
-    import_.flags |= ifImportAsPage;
-  }
-  RewriteScope(const RewriteScope&) = delete;
-  RewriteScope& operator=(const RewriteScope&) = delete;
-  ~RewriteScope() {
-    import_.flags = flags_;
-    context_.DiscardDocument();
-  }
-
- private:
-  Context& context_;
-  ImportSettings& import_;
-  uint32_t flags_;
-};
-
 // A file in which only the attachments are encrypted opens with any password, but would lose them.
-void checkUnlocked(Context& context, const ProtectedFile& file) {
-  const Decryption* decryption = openInput(context).file->GetDecryption();
+void checkUnlocked(const CPDFFile& input, const ProtectedFile& file) {
+  const Decryption* decryption = input.GetDecryption();
   if (decryption && !decryption->HasKey())
     throw CDrvException(CSecurityHandler::WrongPasswordCode(file.passwordType, file.password));
-}
-
-// Throws unless all of the input has arrived.
-void importWhole(Context& context) {
-  context.operation = "ImportPDFFile";
-  const OpenInput input = openInput(context);
-  const int32_t pages = throwIfFailed(importPDFFile(context, 1, 1, 1));
-  context.DeliverWarnings();
-  if (input.record->lastError < 0) throw AlreadyReported{input.record->lastError};
-  if (context.Stopped() || pages < static_cast<int32_t>(input.file->GetPageCount()))
-    throw CDrvException(kCanceled);
 }
 
 }  // namespace
@@ -99,17 +70,21 @@ int32_t rewriteFile(Context& context, const ProtectedFile& file, const Encryptio
   context.ClearError();
   if (!file.path || access(file.path, R_OK | W_OK) != 0) return kCannotOpenFile;
 
-  const char* operation = context.operation;
-  const RewriteScope scope(context);
-  context.operation = encryption ? "OpenImportBuffer" : "OpenImportFile";
-  throwIfFailed(openImportFile(context, file.path, file.passwordType, file.password));
-  checkUnlocked(context, file);
-  throwIfFailed(createDocument(context, nullptr));
-  importWhole(context);
-  context.operation = "CloseFileEx";
-  throwIfFailed(closeProtected(context, encryption));
+  const char* operation =
+      std::exchange(context.operation, encryption ? "OpenImportBuffer" : "OpenImportFile");
+  const CPDFFile input(
+      readWholeFile(file.path),
+      {.text = file.password, .type = file.passwordType, .exact = context.doc.import->useExactPassword});
+  checkUnlocked(input, file);
   context.operation = operation;
-  return replaceFile(file.path, context.doc.outStream->Contents());
+
+  CStream copy(kMemoryStep);
+  const std::string id = makeDocumentId();
+  int32_t pdfVersion = input.GetPDFVersion();
+  const auto writer = makeWriter({copy, id, pdfVersion}, encryption);
+  copyFile(context, input, *writer, pdfVersion, id);
+  context.DeliverWarnings();
+  return replaceFile(file.path, copy.Contents());
 }
 
 }  // namespace Vidudi

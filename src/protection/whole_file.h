@@ -1,5 +1,6 @@
-// Encrypting and decrypting a file in place: it is imported into a new document, which is finished in memory
-// and then takes the file's place in one step. Whatever fails, the file stays as it was.
+// Encrypting and decrypting a file in place: a copy is finished in memory and then takes the file's place in
+// one step. Whatever fails, the file stays as it was. The document and the settings of the instance, and the
+// input that it has open, have no part in this.
 #pragma once
 
 #include "document/context.h"
@@ -13,7 +14,7 @@ struct ProtectedFile {
   const char* password = nullptr;
 };
 
-// Without `encryption` the file is written in the clear. No document may be open, and none is afterwards.
+// Without `encryption` the file is written in the clear. No document may be open.
 int32_t rewriteFile(Context& context, const ProtectedFile& file, const Encryption* encryption);
 
 }  // namespace Vidudi

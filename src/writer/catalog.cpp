@@ -117,7 +117,8 @@ int32_t Catalog::WriteObject(ObjectWriter& writer) {
   ObjectDict keys(writer, GetNumber());
   keys.Name("/Type", "/Catalog");
   keys.Ref("/Pages", pageTree_.GetRoot());
-  writer_.WriteExtensions(keys);
+  if (const std::string_view extension = writer_.AdobeExtension(); !extension.empty())
+    keys.DictIfAny("/Extensions").Raw("/ADBE").Write(extension);
   keys.Text("/Lang", state.language);
   keys.Name("/PageLayout", kPageLayouts, state.pageLayout);
   if (state.pageMode != pmUseNone) keys.Name("/PageMode", kPageModes, state.pageMode);

@@ -95,8 +95,8 @@ int32_t DocumentWriter::WriteXRefAndTrailer(const std::string& id, std::string_v
 
   if (Out().Seek(firstEntries_) < 0) return kCannotWriteFile;  // a full disk, or a pipe
   if (const int32_t code = writeEntries(numbers_.first, numbers_.end); code < 0) return code;
-  Out().Printf("trailer\r<</Size %u/Root %u 0 R/Info %u 0 R/Prev %ld", numbers_.end, numbers_.root,
-               numbers_.info, lastXRef);
+  Out().Printf("trailer\r<</Size %u/Root %u 0 R/Prev %ld", numbers_.end, numbers_.root, lastXRef);
+  if (numbers_.info) Out().Printf("/Info %u 0 R", numbers_.info);
   if (numbers_.encrypt) Out().Printf("/Encrypt %u 0 R", numbers_.encrypt);
   Out().Printf("/ID[<%s><%s>]>>\rstartxref\r0\r", id.c_str(), id.c_str());
   Out().Write("%%EOF");

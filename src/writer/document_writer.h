@@ -28,7 +28,7 @@ class DocumentWriter : public ObjectWriter {
     uint32_t first = 1;  // of the first section; below it are the objects of the last one
     uint32_t end = 1;    // the next free object number
     uint32_t root = 0;
-    uint32_t info = 0;
+    uint32_t info = 0;     // 0 for none
     uint32_t encrypt = 0;  // the Encrypt dictionary; 0 for none
   };
 
@@ -44,9 +44,9 @@ class DocumentWriter : public ObjectWriter {
   int32_t GetCompressLevel() const override { return compressLevel_; }
 
   // For an encrypted document, whose writer also replaces the output of strings and streams: the object that
-  // tells how it is encrypted, and "/Extensions" of the catalogue where the cipher needs them.
+  // tells how it is encrypted, and "/ADBE" of the catalogue's "/Extensions" where the cipher needs it.
   virtual DEDIRO::CBaseObject* EncryptDictionary() { return nullptr; }
-  virtual void WriteExtensions(KeyWriter& catalogue) const {}
+  virtual std::string_view AdobeExtension() const { return {}; }
 
  protected:
   // Throws CDrvException for a number that was not announced or has been written before.

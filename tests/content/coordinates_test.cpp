@@ -99,6 +99,23 @@ TEST_P(TurnedPage, IsDrawnAsItIsSeen) {
   EXPECT_TRUE(Shows(kWhite, 32, height - 2));
   EXPECT_TRUE(Shows(kWhite, 1, height - 8));
 }
+
+// The last orientation counts, and the crop box is told as the page is seen.
+TEST_P(TurnedPage, MayBeTurnedAgainAndCroppedThen) {
+  rbpdfSetPageHeight(pdf, 300);
+  rbpdfSaveGraphicState(pdf);
+  for (const int angle : {90, 0, GetParam(), GetParam()}) ASSERT_TRUE(rbpdfSetOrientationEx(pdf, angle));
+  rbpdfRestoreGraphicState(pdf);
+  const double width = rbpdfGetPageWidth(pdf);
+  EXPECT_EQ(width, GetParam() % 180 ? 300 : 200);
+  Fill(kGreen, 20, 30, 10, 10);
+  rbpdfSetBBox(pdf, pbCropBox, 20, 30, width - 5, 190);
+  Fill(kRed, 30, 0, 30, 5);
+  Close();
+  EXPECT_TRUE(Shows(kGreen, 1, 1));
+  EXPECT_TRUE(Shows(kRed, 58, 2));
+  EXPECT_TRUE(Shows(kWhite, 62, 2));
+}
 INSTANTIATE_TEST_SUITE_P(All, TurnedPage, testing::Values(90, 180, -90));
 
 }  // namespace

@@ -245,6 +245,14 @@ TEST(Callbacks, OfProgressCancelTheWriting) {
   EXPECT_EQ(pdf.TakeErrors(), "CloseFile: Operation canceled!\n");
 }
 
+TEST(SwapFile, OfARefusedFolderChangesNothing) {
+  Engine pdf;
+  EXPECT_FALSE(rbpdfSetUseSwapFileExfile(pdf, true, 100, "/no/such/folder"));
+  EXPECT_NE(pdf.TakeErrors(), "");
+  EXPECT_TRUE(rbpdfCreateNewPDFWfile(pdf, ""));
+  EXPECT_TRUE(rbpdfCloseFile(pdf));
+}
+
 TEST(Document, TellsWhenMemoryRunsOutWhileItIsWritten) {
   Engine pdf;
   rbpdfSetProgressProc(pdf, nullptr, nullptr,

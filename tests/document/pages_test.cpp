@@ -156,6 +156,17 @@ TEST_F(Pages, HaveBoxes) {
   EXPECT_NE(boxes.find("2 CropBox: 0.00 0.00 400.00 300.00"), std::string::npos) << boxes;
 }
 
+TEST_F(Pages, KeepTheirCornerWhenTheirSizeIsSet) {
+  rbpdfSetBBox(pdf, pbMediaBox, 200, 300, 500, 700);
+  rbpdfAppend(pdf);
+  rbpdfSetPageWidth(pdf, rbpdfGetPageWidth(pdf));
+  rbpdfSetPageHeight(pdf, 350);
+  EXPECT_EQ(box(pbMediaBox), (std::array<double, 4>{200, 300, 500, 650}));
+  rbpdfEndPage(pdf);
+  rbpdfAppend(pdf);
+  EXPECT_EQ(box(pbMediaBox), (std::array<double, 4>{0, 0, 300, 350}));
+}
+
 TEST_F(Pages, AreTurned) {
   EXPECT_FALSE(rbpdfSetOrientation(pdf, 45));
   EXPECT_EQ(pdf.TakeErrors(), "SetOrientation: Orientation must be a multiple of 90!\n");

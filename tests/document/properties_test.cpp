@@ -218,6 +218,8 @@ TEST(Settings, GoWithTheDocumentOrStay) {
        1048576, true},
       {"CompressionLevel", [](IPDF* p) { rbpdfSetCompressionLevel(p, 3); }, rbpdfGetCompressionLevel, 1, 3,
        true},
+      {"UseVisibleCoords", [](IPDF* p) { rbpdfSetUseVisibleCoords(p, true); }, rbpdfGetUseVisibleCoords, 0, 1,
+       true},
       {"Resolution", [](IPDF* p) { rbpdfSetResolution(p, 300); }, rbpdfGetResolution, 150, 300, true},
       {"PDFVersion", [](IPDF* p) { rbpdfSetPDFVersion(p, 14); }, rbpdfGetPDFVersion, 4, 14, false},
       {"PageLayout", [](IPDF* p) { rbpdfSetPageLayout(p, 2); }, rbpdfGetPageLayout, 6, 2, false},
@@ -238,6 +240,20 @@ TEST(Settings, GoWithTheDocumentOrStay) {
     EXPECT_EQ(setting.get(pdf), setting.changed);
     rbpdfFreePDF(pdf);
     EXPECT_EQ(setting.get(pdf), setting.stays ? setting.changed : setting.initial);
+  }
+}
+
+TEST(Settings, StandardFontsComeBackAfterAConversion) {
+  for (const bool use : {true, false}) {
+    Engine pdf;
+    rbpdfSetUseStdFonts(pdf, use);
+    rbpdfCreateNewPDFWfile(pdf, nullptr);
+    rbpdfAppend(pdf);
+    rbpdfEndPage(pdf);
+    EXPECT_GE(rbpdfCheckConformance(pdf, ctPDFA_1b_2005, coDefault, nullptr, nullptr, nullptr), 0);
+    EXPECT_FALSE(rbpdfGetUseStdFonts(pdf));
+    rbpdfFreePDF(pdf);
+    EXPECT_EQ(rbpdfGetUseStdFonts(pdf), use);
   }
 }
 

@@ -241,14 +241,15 @@ TEST(Page, Boxes) {
 
 TEST(Page, Orientation) {
   CPDFPage page;
-  page.SetBox(pbTrimBox, {10, 20, 585, 822});
-  page.SwapBoxAxes();
-  page.SwapBoxAxes();
+  page.SetBox(pbTrimBox, {10, 20, 500, 800});
+  page.SetOrientation(180);
+  EXPECT_EQ(page.GetBox(pbTrimBox), (Box{95, 42, 585, 822}));
+  page.SetOrientation(-270);
   EXPECT_EQ(page.mediaBox, (Box{0, 0, 842, 595}));
-  EXPECT_EQ(page.GetBox(pbTrimBox), (Box{20, 10, 822, 585}));
-  page.SetOrientationApplied(true);
+  EXPECT_EQ(page.GetBox(pbTrimBox), (Box{20, 95, 800, 585}));
   page.ResetOrientation();
   EXPECT_EQ(page.mediaBox, (Box{0, 0, 595, 842}));
+  EXPECT_EQ(page.GetBox(pbTrimBox), (Box{10, 20, 500, 800}));
   EXPECT_FALSE(page.IsOrientationApplied());
 }
 

@@ -1,9 +1,13 @@
 #include <filesystem>
+#include <fstream>
 #include <span>
+#include <tuple>
+#include <vector>
 
 #include "support/engine.h"
 #include "support/pdf_check.h"
 #include "support/samples.h"
+#include "support/small_pdf.h"
 
 using namespace Vidudi;
 namespace fs = std::filesystem;
@@ -102,6 +106,90 @@ TEST(WholeFile, StaysAsItWasAfterAFailure) {
   });
   EXPECT_LT(rbpdfDecryptPDFA(pdf, path.c_str(), ptOpen, "one"), 0);
   EXPECT_EQ(ReadFile(path), before);
+}
+
+TEST(WholeFile, KeepsAllThatItHasAndLeavesTheInstanceAlone) {
+  Engine pdf;
+  const std::string head = begin(pdf, "head.pdf"), path = TestFile("all.pdf");
+  rbpdfCloseFile(pdf);
+  std::ofstream(path) << SmallPdf(
+      {"<</Type/Catalog/Pages 2 0 R/Lang(x-own)/URI<</Base(http://own.example/)>>/Metadata 6 0 R"
+       "/Extensions<</OWNR<</BaseVersion/1.7/ExtensionLevel 1>>>>/AcroForm<</Fields[<</FT/Tx/T(own)/V(case "
+       "7)>>]>>>>",
+       "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/VP[<</Measure<</GPTS[47.5]>>>>]/Annots[4 0 R 9 0 "
+       "R]>>",
+       "<</Type/Annot/Subtype/RichMedia/Rect[0 0 9 9]/Film<</EF<</F 5 0 R>>>>/Escaped#20Key/a#20b>>",
+       StreamOf("own film"), StreamOf("<rights>own rights</rights>", "/Type/Metadata/Subtype/XML"),
+       "<</Title(own title)/CreationDate(D:2001)>>"},
+      "/Info 7 0 R");
+
+  // All this is meant for other documents.
+  rbpdfSetUseGlobalImpFiles(pdf, true);
+  ASSERT_GE(rbpdfOpenImportFileWfile(pdf, head.c_str(), ptOpen, nullptr), 0);
+  rbpdfSetImportFlags(pdf, ifNoContent);
+  rbpdfSetDocInfoA(pdf, diTitle, "next title");
+  rbpdfSetLanguage(pdf, "fr");
+  const std::string expected[] = {
+      "x-own",    "http://own.example/", "/OWNR",     "(case 7)", "/GPTS",         "/RichMedia",
+      "own film", "own rights",          "own title", "(D:2001)", "/Escaped#20Key"};
+  const std::tuple<const char*, int32_t, uint32_t> rounds[] = {{"", klAES256, 0},
+                                                               {"open", klAES128, rsEmbFilesOnly}};
+  for (const auto& [password, level, rights] : rounds) {
+    ASSERT_EQ(rbpdfReEncryptPDF(pdf, path.c_str(), ptOpen, password, "open", "", level, rights), 0);
+    EXPECT_FALSE(has(ReadFile(path), "own film"));
+    const std::string plain =
+        OutputOf("qpdf --password=open --decrypt --qdf --object-streams=disable " + path + " -");
+    for (const std::string& part : expected) EXPECT_TRUE(has(plain, part)) << part;
+    EXPECT_FALSE(has(plain, "WARNING") || has(plain, "next title") || has(plain, "(fr)")) << plain;
+  }
+  ASSERT_EQ(rbpdfDecryptPDFA(pdf, path.c_str(), ptOpen, "open"), 0);
+  for (const std::string& part : expected) EXPECT_TRUE(has(ReadFile(path), part)) << part;
+
+  EXPECT_EQ(rbpdfGetInPageCount(pdf), 2);
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
+  rbpdfCloseFile(pdf);
+  EXPECT_TRUE(has(OutputOf("pdfinfo " + path), "next title"));
+  EXPECT_EQ(pdf.TakeErrors(), "");
+}
+
+TEST(WholeFile, IsRefusedWhereACopyWouldLoseSomething) {
+  Engine pdf;
+  const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R>>";
+  const std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>",
+                                            "<</Type/Pages/Kids[3 0 R]/Count 1>>", page, StreamOf("0 0 m")};
+  std::string damaged = SmallPdf(objects);
+  damaged.replace(damaged.find("4 0 obj"), 7, "4 0 bad");
+  std::vector<std::string> withSignature = objects;
+  withSignature[0] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[<</FT/Sig/T(a)/V 5 0 R>>]>>>>";
+  withSignature.push_back("<</Type/Sig/ByteRange[0 9 12 99]/Contents<00>>>");
+  const std::pair<std::string, std::string> cases[] = {
+      {damaged, "Invalid object reference!"},
+      {SmallPdf(withSignature), "Cannot convert the PDF file without invalidating the digital signature!"}};
+  for (const auto& [file, message] : cases) {
+    const std::string path = TestFile("refused.pdf");
+    std::ofstream(path) << file;
+    EXPECT_LT(rbpdfEncryptPDF(pdf, path.c_str(), "a", "b", klAES128, 0), 0);
+    EXPECT_EQ(pdf.TakeErrors(), "EncryptPDF: " + message + "\n");
+    EXPECT_EQ(ReadFile(path), file);
+  }
+}
+
+TEST(WholeFile, LosesSignedRightsWithAWarningThatCanStopIt) {
+  Engine pdf;
+  const std::string path = TestFile("rights.pdf");
+  const std::string file = SmallPdf(
+      {"<</Type/Catalog/Pages 2 0 R/Perms<</UR3 4 0 R>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]>>", "<</ByteRange[0 9 12 99]/Contents<00>>>"});
+  std::ofstream(path) << file;
+  rbpdfSetErrorMode(pdf, emWarning);
+  EXPECT_LT(rbpdfEncryptPDF(pdf, path.c_str(), "", "b", klAES128, 0), 0);
+  EXPECT_EQ(ReadFile(path), file);
+  rbpdfSetErrorMode(pdf, emIgnoreAll);
+  EXPECT_EQ(rbpdfEncryptPDF(pdf, path.c_str(), "", "b", klAES128, 0), 0);
+  const std::string warning = "EncryptPDF: One or more digital signatures were deleted!\n";
+  EXPECT_EQ(pdf.TakeErrors(), warning + warning);
+  EXPECT_FALSE(has(OutputOf("qpdf --show-object=trailer " + path + "; qpdf --check " + path), "WARNING"));
 }
 
 // Takes the signature and what it covers out of the file, and asks OpenSSL.

@@ -235,12 +235,27 @@ TEST(Handler, AttachmentsUnderTheBareFileKeyAreRead) {
   TAesContext aes;
   AesSetEncryptKey(aes,
                    *RecoverFileKey(reader.dict, FromHex(kId), PasswordKind::kUser, "u", PasswordForm::kRaw));
-  std::string data = std::string(16, '\0') + "attached data\3\3\3";
-  const auto bytes = writableOctetsOf(data);
-  AesBlock chain{};
-  AesCbcEncrypt(aes, chain, bytes.subspan(16), &bytes[16]);
-  data.resize(reader.DecryptStream(reader.dict.fileFilter, bytes, 9, 0));
-  EXPECT_EQ(data, "attached data");
+  const auto decrypted = [&](uint8_t vector, const CSecurityHandler::PlainCheck& isSound) {
+    std::string data = std::string(16, static_cast<char>(vector)) + "attached data\3\3\3";
+    const auto bytes = writableOctetsOf(data);
+    AesBlock chain;
+    chain.fill(vector);
+    AesCbcEncrypt(aes, chain, bytes.subspan(16), &bytes[16]);
+    data.resize(reader.DecryptStream(reader.dict.fileFilter, bytes, 9, 0, isSound));
+    return data;
+  };
+  EXPECT_EQ(decrypted(0, {}), "attached data");
+
+  // Under some vectors the key of the object leaves a sound padding, too.
+  int ambiguous = 0;
+  for (int vector = 0; vector < 256; ++vector) {
+    const auto isSound = [&](OctetView plain) { return ++ambiguous, charsOf(plain) == "attached data"; };
+    EXPECT_EQ(decrypted(static_cast<uint8_t>(vector), isSound), "attached data") << vector;
+  }
+  EXPECT_GT(ambiguous, 0);
+
+  Octets noise(48);
+  EXPECT_THROW(reader.DecryptStream(reader.dict.fileFilter, noise, 9, 0), CDrvException);
 }
 
 TEST(Handler, DamagedAesDataLosesNoBytesAsPadding) {

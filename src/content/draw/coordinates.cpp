@@ -78,6 +78,7 @@ int32_t setPageCoords(Context& context, int32_t mode) {
 }
 
 void setUseVisibleCoords(Context& context, bool use) {
+  context.settings.useVisibleCoords = use;
   context.doc.useVisibleCoords = use;
   UpdatePageMatrix(context);
 }
@@ -119,15 +120,18 @@ int32_t setOrientationEx(Context& context, int32_t degrees) {
   if (degrees % 90 != 0) return kBadOrientation;
   Document& doc = context.doc;
   if (!doc.currPage) return kNoOpenPage;
+  CPDFPage& page = *doc.currPage;
+  const Matrix before = page.GetTurn();
+  page.SetOrientation(degrees);
+  page.rotate = degrees % 360;
+  // The coordinates turn with the page, also those that a saved state brings back.
+  const Matrix change = page.GetTurn() * before.inverse();
+  doc.gState.matrix = change * doc.gState.matrix;
+  for (uint32_t i = 1; i <= page.savedStates; ++i) {
+    Matrix& saved = doc.savedStates[doc.savedStates.size() - i].state.matrix;
+    saved = change * saved;
+  }
   doc.useVisibleCoords = true;
-  // The turned box, whose sides are exchanged for a quarter turn, comes to lie on the one of the page.
-  const Box box = coordinateBox(doc);
-  const int32_t angle = (degrees % 360 + 360) % 360;
-  const Point shift = {angle == 90 || angle == 180 ? box[0] + box[2] : 0, angle >= 180 ? box[1] + box[3] : 0};
-  doc.gState.matrix = rotationMatrix(angle, shift) * doc.gState.matrix;
-  if (angle % 180 != 0) doc.currPage->SwapBoxAxes();
-  doc.currPage->rotate = degrees % 360;
-  doc.currPage->SetOrientationApplied(true);
   UpdatePageMatrix(context);
   return 0;
 }

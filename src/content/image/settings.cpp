@@ -1,5 +1,7 @@
 // What holds for the images inserted from now on, and the swap file.
 #include <algorithm>
+#include <string>
+#include <utility>
 
 #include "content/color/spaces.h"
 #include "document/cpdf.h"
@@ -104,10 +106,13 @@ int32_t CPDF::SetUseSwapFile(bool contents, int32_t limit) {
 // An open document that has a swap file keeps it as it is.
 int32_t CPDF::SetUseSwapFileEx(bool contents, int32_t limit, const char* folder) {
   return Guarded("SetUseSwapFile", [&](Context& context) {
+    const int64_t bytes = int64_t{1024} * std::max(limit, 0);
+    std::string chosen = folder ? folder : "";
+    if (const int32_t code = openSwapFile(context.doc, chosen, bytes); code < 0) return code;
     context.settings.swapContents = contents;
-    context.settings.swapLimit = int64_t{1024} * std::max(limit, 0);
-    context.settings.swapFolder = folder ? folder : "";
-    return openSwapFile(context);
+    context.settings.swapLimit = bytes;
+    context.settings.swapFolder = std::move(chosen);
+    return 0;
   });
 }
 

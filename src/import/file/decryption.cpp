@@ -95,7 +95,8 @@ void Decryption::DecryptString(TObjRef object, std::string& bytes) const {
 }
 
 Bytes Decryption::DecryptStream(TObjRef object, std::span<const uint8_t> data, StreamKind kind,
-                                const std::optional<TPDFName>& cryptFilter) const {
+                                const std::optional<TPDFName>& cryptFilter,
+                                const CSecurityHandler::PlainCheck& isSound) const {
   Bytes plain(data);
   const TEncryptDict& dict = handler_.dict;
   if (kind == StreamKind::CrossReference || (kind == StreamKind::Metadata && dict.metadataUnencrypted)) {
@@ -104,8 +105,8 @@ Bytes Decryption::DecryptStream(TObjRef object, std::span<const uint8_t> data, S
   const TCryptFilter& usual = kind == StreamKind::EmbeddedFile ? dict.fileFilter : dict.streamFilter;
   const TCryptFilter filter = cryptFilter ? filterNamed(*cryptFilter) : usual;
   if (!HasKey() && filter.method != CryptMethod::kIdentity) throw CDrvException(kPasswordNeeded);
-  plain.resize(
-      handler_.DecryptStream(filter, {plain.data(), plain.size()}, object.number, object.generation));
+  plain.resize(handler_.DecryptStream(filter, {plain.data(), plain.size()}, object.number, object.generation,
+                                      isSound));
   return plain;
 }
 

@@ -27,9 +27,10 @@ class Decryption {
   uint32_t GetEncryptionFlags() const;
 
   void DecryptString(TObjRef object, std::string& bytes) const;
-  // `cryptFilter` is the one that the stream names.
+  // `cryptFilter` is the one that the stream names; `isSound` as in CSecurityHandler::DecryptStream.
   DEDIRO::Bytes DecryptStream(TObjRef object, std::span<const uint8_t> data, StreamKind kind,
-                              const std::optional<TPDFName>& cryptFilter) const;
+                              const std::optional<TPDFName>& cryptFilter,
+                              const CSecurityHandler::PlainCheck& isSound) const;
 
  private:
   void readCryptFilters(const Dict& encrypt);

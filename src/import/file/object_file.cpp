@@ -112,6 +112,11 @@ Value ObjectFile::GetObject(uint32_t number) const {
   return Value({this}, nullptr, number);
 }
 
+bool ObjectFile::IsDamaged(uint32_t number) const {
+  const auto place = places_.find(number);
+  return place != places_.end() && place->second.kind != ObjectPlace::Free && !locate(number).text;
+}
+
 ObjectFile::Body ObjectFile::locate(uint32_t number) const {
   const auto found = places_.find(number);
   if (number == 0 || found == places_.end()) return {};

@@ -10,6 +10,7 @@
 #include "import/file/keys.h"
 #include "import/file/object_file.h"
 #include "objects/core/standard_names.h"
+#include "security/md5.h"
 
 namespace Vidudi {
 namespace {
@@ -100,38 +101,6 @@ std::string_view textOf(Cursor p, Cursor end) {
   return {reinterpret_cast<const char*>(p), static_cast<size_t>(std::max(p, end) - p)};
 }
 
-// What the filters and the key work on: the bytes in the file until one of them has made others.
-class StreamData {
- public:
-  StreamData(const Dict& stream, StreamKind kind) : view_(streamBytes(stream)) {
-    std::vector<NamedFilter> named = namedFilters(stream);
-    std::optional<TPDFName> cryptFilter;
-    if (!named.empty() && named.front().filter == dfCrypt) {
-      if (const Value name = named.front().parms["/Name"]; name.IsName()) cryptFilter = name.Name();
-      named.erase(named.begin());
-    }
-    for (const NamedFilter& entry : named) filters.push_back({entry.filter, readDecodeParms(entry)});
-
-    const Holder& holder = stream.Self().GetHolder();
-    if (const Decryption* decryption = holder.file->GetDecryption()) {
-      Take(decryption->DecryptStream(holder.key, view_, kind, cryptFilter));
-    }
-  }
-
-  std::span<const uint8_t> View() const { return view_; }
-  void Take(Bytes data) {
-    owned_ = std::move(data);
-    view_ = owned_;
-  }
-  Bytes Release() { return owned_.empty() ? Bytes(view_) : std::move(owned_); }
-
-  TFilterList filters;
-
- private:
-  Bytes owned_;
-  std::span<const uint8_t> view_;
-};
-
 Bytes undoFilter(std::span<const uint8_t> data, const TFilterEntry& entry) {
   constexpr size_t kEmptyFlateSize = 6;  // without its checksum, which some writers leave out
   constexpr size_t kCannotGrowTooLarge = 512 * 1024;
@@ -160,6 +129,63 @@ void refuseBomb(size_t stored, size_t grown, const TFilterEntry& next) {
   const bool expands = next.filter != dfASCII85Decode && next.filter != dfASCIIHexDecode;
   if (expands && grown > kHarmless && grown / kUsualRatio > stored) throw CDrvException(kDecompressFailed);
 }
+
+Bytes undoFilters(std::span<const uint8_t> data, const TFilterList& filters) {
+  const size_t stored = data.size();
+  Bytes plain;
+  for (const TFilterEntry& entry : filters) {
+    refuseBomb(stored, data.size(), entry);
+    plain = undoFilter(data, entry);
+    data = plain;
+  }
+  return filters.empty() ? Bytes(data) : std::move(plain);
+}
+
+// Whether these are the contents that the dictionary of an embedded file describes.
+bool isAsDescribed(const Dict& file, const TFilterList& filters, std::span<const uint8_t> data) {
+  const std::string checkSum = file["/Params"]["/CheckSum"].String();
+  try {
+    const Bytes contents = undoFilters(data, filters);
+    return checkSum.empty() || charsOf(Md5(contents)) == checkSum;
+  } catch (const CDrvException&) {
+    return false;
+  }
+}
+
+// What the filters and the key work on: the bytes in the file until one of them has made others.
+class StreamData {
+ public:
+  StreamData(const Dict& stream, StreamKind kind) : view_(streamBytes(stream)) {
+    std::vector<NamedFilter> named = namedFilters(stream);
+    std::optional<TPDFName> cryptFilter;
+    if (!named.empty() && named.front().filter == dfCrypt) {
+      if (const Value name = named.front().parms["/Name"]; name.IsName()) cryptFilter = name.Name();
+      named.erase(named.begin());
+    }
+    for (const NamedFilter& entry : named) filters.push_back({entry.filter, readDecodeParms(entry)});
+
+    const Holder& holder = stream.Self().GetHolder();
+    if (const Decryption* decryption = holder.file->GetDecryption()) {
+      const auto isSound = [&](std::span<const uint8_t> data) {
+        return isAsDescribed(stream, filters, data);
+      };
+      Take(decryption->DecryptStream(holder.key, view_, kind, cryptFilter, isSound));
+    }
+  }
+
+  std::span<const uint8_t> View() const { return view_; }
+  void Take(Bytes data) {
+    owned_ = std::move(data);
+    view_ = owned_;
+  }
+  Bytes Release() { return owned_.empty() ? Bytes(view_) : std::move(owned_); }
+
+  TFilterList filters;
+
+ private:
+  Bytes owned_;
+  std::span<const uint8_t> view_;
+};
 
 }  // namespace
 
@@ -214,11 +240,7 @@ void undoFirstFilter(EncodedStream& stream) {
 Bytes decodeStream(const Dict& stream, StreamKind kind) {
   stream.Self().ChargeCopy();
   StreamData data(stream, kind);
-  const size_t stored = data.View().size();
-  for (const TFilterEntry& entry : data.filters) {
-    refuseBomb(stored, data.View().size(), entry);
-    data.Take(undoFilter(data.View(), entry));
-  }
+  if (!data.filters.empty()) data.Take(undoFilters(data.View(), data.filters));
   stream.Self().NoteCopy(data.View().size());
   return data.Release();
 }

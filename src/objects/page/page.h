@@ -40,6 +40,9 @@ class TImportRef;
 
 using Box = std::array<double, 4>;  // x1, y1, x2, y2
 
+// The upright box around the box as the matrix leaves it.
+Box mappedBox(const Box& box, const DEDIRO::Matrix& matrix);
+
 // The content stream. It may wait in the swap file of the document.
 class PageContent : public CPDFStreamObj {
  public:
@@ -73,11 +76,13 @@ class CPDFPage : public DEDIRO::CBaseResource, public PageResources {
   // The media and the crop box are replaced; the others stay as they are where this page has none.
   void CopyBoxesScaled(CPDFPage& destination, double sx, double sy) const;
 
-  // Turning a page together with its content. The boxes are transposed once, however often this is called.
-  void SwapBoxAxes();
+  // Turns the page clockwise together with the coordinates for its content, by a multiple of 90 degrees from
+  // where it was at first. Until ResetOrientation all boxes are those of the turned page.
+  void SetOrientation(int32_t angle);
   void ResetOrientation();
   bool IsOrientationApplied() const { return orientationApplied_; }
-  void SetOrientationApplied(bool on) { orientationApplied_ = on; }
+  // From the coordinates of the turned page to those of its content.
+  const DEDIRO::Matrix& GetTurn() const { return turn_; }
   // For a template of this size: the matrix that turns it by a multiple of 90 degrees into its own corner.
   void SetRotationMatrix(int32_t angle, double width, double height);
 
@@ -167,11 +172,11 @@ class CPDFPage : public DEDIRO::CBaseResource, public PageResources {
   bool hasOwnContentObject() const;
   void writePageKeys(KeyWriter& keys) const;
   void writeTemplateKeys(KeyWriter& keys) const;
-  void transposeBoxes();
+  void mapBoxes(const DEDIRO::Matrix& matrix);
 
   bool noResources_ = false;
-  bool axesSwapped_ = false;
   bool orientationApplied_ = false;
+  DEDIRO::Matrix turn_;
 };
 
 }  // namespace Vidudi

@@ -7,6 +7,8 @@
 namespace Vidudi {
 namespace {
 
+using DEDIRO::Matrix;
+
 constexpr double kSmallestWidth = 1;
 
 double widthOf(const Box& box) { return box[2] - box[0]; }
@@ -15,9 +17,34 @@ Box scaled(const Box& box, double sx, double sy) {
   return {box[0] * sx, box[1] * sy, box[2] * sx, box[3] * sy};
 }
 
-void transpose(Box& box) { box = {box[1], box[0], box[3], box[2]}; }
+// From a page that is turned clockwise to the same page upright.
+Matrix turnOf(const Box& page, int32_t angle) {
+  const double across = page[0] + page[2], along = page[1] + page[3];
+  switch ((angle % 360 + 360) % 360) {
+    case 90:
+      return {0, 1, -1, 0, across, 0};
+    case 180:
+      return {-1, 0, 0, -1, across, along};
+    case 270:
+      return {0, -1, 1, 0, 0, along};
+    default:
+      return {};
+  }
+}
 
 }  // namespace
+
+Box mappedBox(const Box& box, const Matrix& matrix) {
+  Box result = {INFINITY, INFINITY, -INFINITY, -INFINITY};
+  for (const double x : {box[0], box[2]}) {
+    for (const double y : {box[1], box[3]}) {
+      const DEDIRO::Point corner = matrix.apply(x, y);
+      result = {std::min(result[0], corner.x), std::min(result[1], corner.y), std::max(result[2], corner.x),
+                std::max(result[3], corner.y)};
+    }
+  }
+  return result;
+}
 
 std::optional<Box> CPDFPage::GetBox(int32_t kind) const {
   switch (kind) {
@@ -68,21 +95,25 @@ void CPDFPage::CopyBoxesScaled(CPDFPage& destination, double sx, double sy) cons
   if (trimBox) destination.trimBox = scaled(*trimBox, sx, sy);
 }
 
-void CPDFPage::transposeBoxes() {
-  axesSwapped_ = !axesSwapped_;
-  transpose(mediaBox);
-  transpose(cropBox);
+void CPDFPage::mapBoxes(const Matrix& matrix) {
+  if (matrix == Matrix()) return;
+  mediaBox = mappedBox(mediaBox, matrix);
+  if (cropBox != Box{}) cropBox = mappedBox(cropBox, matrix);
   for (auto* box : {&artBox, &bleedBox, &trimBox}) {
-    if (*box) transpose(**box);
+    if (*box) *box = mappedBox(**box, matrix);
   }
 }
 
-void CPDFPage::SwapBoxAxes() {
-  if (!axesSwapped_) transposeBoxes();
+void CPDFPage::SetOrientation(int32_t angle) {
+  ResetOrientation();
+  turn_ = turnOf(mediaBox, angle);
+  mapBoxes(turn_.inverse());
+  orientationApplied_ = true;
 }
 
 void CPDFPage::ResetOrientation() {
-  if (axesSwapped_) transposeBoxes();
+  mapBoxes(turn_);
+  turn_ = {};
   orientationApplied_ = false;
 }
 

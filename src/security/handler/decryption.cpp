@@ -107,16 +107,22 @@ void CSecurityHandler::DecryptString(std::string& text, uint32_t object, uint32_
 }
 
 size_t CSecurityHandler::DecryptStream(const TCryptFilter& filter, std::span<uint8_t> data, uint32_t object,
-                                       uint32_t generation) {
-  if (HasKey() && filter.method == CryptMethod::kAes128 && filter.method != dict.streamFilter.method) {
-    // For a stream with a filter of its own some writers take the file key, others the key of the object.
-    // Only the padding tells which.
-    TAesContext bare;
-    AesSetDecryptKey(bare, fileKey_);
-    const ObjectKey& own = objectKey({filter.method, object, generation, Direction::kDecrypt});
-    if (paddingUnder(bare, data) > paddingUnder(own.aes, data)) return AesDecrypt(bare, data);
+                                       uint32_t generation, const PlainCheck& isSound) {
+  if (!HasKey() || filter.method != CryptMethod::kAes128 || filter.method == dict.streamFilter.method)
+    return decrypt(filter.method, data, object, generation);
+  if (wholeBlocks(data).empty()) return 0;
+
+  TAesContext bare;
+  AesSetDecryptKey(bare, fileKey_);
+  const TAesContext& own = objectKey({filter.method, object, generation, Direction::kDecrypt}).aes;
+  if (paddingUnder(own, data) == 0) {
+    if (paddingUnder(bare, data) == 0) throw CDrvException(kDecompressFailed);
+    return AesDecrypt(bare, data);
   }
-  return decrypt(filter.method, data, object, generation);
+  if (paddingUnder(bare, data) == 0 || !isSound) return AesDecrypt(own, data);
+  Octets plain(data.begin(), data.end());
+  plain.resize(AesDecrypt(own, plain));
+  return AesDecrypt(isSound(plain) ? own : bare, data);
 }
 
 void CSecurityHandler::DecryptStreamEx(CStream& memory, const TCryptFilter& filter, uint32_t object,

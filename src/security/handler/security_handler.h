@@ -13,6 +13,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -62,9 +63,12 @@ class CSecurityHandler {
   // All three work in place, with the key of the object in which the data stands. AES data that is too short
   // becomes empty. The filter of a stream is that of `dict`, or the one that its /Crypt filter names.
   void DecryptString(std::string& text, uint32_t object, uint32_t generation);
-  // Returns the new length.
+  // Returns the new length. Some writers encrypt a stream that has a filter of its own with the file key, not
+  // with the key of its object. The padding tells which, and where both leave a sound one, `isSound` does.
+  // Throws CDrvException when neither key fits.
+  using PlainCheck = std::function<bool(DEDIRO::OctetView)>;
   size_t DecryptStream(const TCryptFilter& filter, std::span<uint8_t> data, uint32_t object,
-                       uint32_t generation);
+                       uint32_t generation, const PlainCheck& isSound = {});
   void DecryptStreamEx(DEDIRO::CStream& memory, const TCryptFilter& filter, uint32_t object,
                        uint32_t generation);
 
