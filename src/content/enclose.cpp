@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <span>
+#include <string_view>
 
 #include "foundation/buffer.h"
 #include "foundation/syntax/scan.h"
@@ -12,10 +13,17 @@ namespace {
 using namespace DEDIRO;
 using Cursor = const uint8_t*;
 
-// Of saved graphics states, counted from the start of the content.
+// Of one kind, counted from the start of the content.
 struct Levels {
+  void Open() { ++last; }
+  void Close() { lowest = std::min(lowest, --last); }
+
   int64_t lowest = 0;
   int64_t last = 0;
+};
+struct OpenLevels {
+  Levels states;  // saved graphics states
+  Levels marks;   // marked content: a hidden layer, among others
 };
 
 Cursor skipImageData(Cursor p, Cursor end) {
@@ -25,21 +33,28 @@ Cursor skipImageData(Cursor p, Cursor end) {
   return p;
 }
 
-Levels countLevels(std::span<const uint8_t> content) {
-  Levels levels;
+OpenLevels countLevels(std::span<const uint8_t> content) {
+  OpenLevels levels;
   const Cursor end = content.data() + content.size();
   for (Cursor p = SkipSpaceAndComments(content.data(), end); p < end; p = SkipSpaceAndComments(p, end)) {
     if (IsKeywordEnd(*p)) {
       p = *p == '(' || *p == '/' ? SkipObject(p, end) : p + 1;
       continue;
     }
-    const Cursor word = p;
+    const Cursor start = p;
     while (p < end && !IsKeywordEnd(*p)) ++p;
-    if (p - word == 1 && *word == 'q') ++levels.last;
-    if (p - word == 1 && *word == 'Q') levels.lowest = std::min(levels.lowest, --levels.last);
-    if (*word == 'I' && IsKeyword("ID", word, end)) p = skipImageData(p, end);
+    const std::string_view word(reinterpret_cast<const char*>(start), static_cast<size_t>(p - start));
+    if (word == "q") levels.states.Open();
+    if (word == "Q") levels.states.Close();
+    if (word == "BMC" || word == "BDC") levels.marks.Open();
+    if (word == "EMC") levels.marks.Close();
+    if (word == "ID") p = skipImageData(p, end);
   }
   return levels;
+}
+
+void writeTimes(CStream& content, std::string_view text, int64_t times) {
+  for (; times > 0; --times) content.Write(text);
 }
 
 }  // namespace
@@ -47,13 +62,15 @@ Levels countLevels(std::span<const uint8_t> content) {
 int32_t encloseFrom(CStream& content, size_t start) {
   const Bytes rest(content.Contents().subspan(start));
   if (rest.empty()) return 0;
-  const Levels levels = countLevels(rest);
-  const int64_t saves = 1 - levels.lowest;
+  const auto [states, marks] = countLevels(rest);
+  const int64_t saves = 1 - states.lowest;
   content.SetMemPos(static_cast<int64_t>(start));
-  for (int64_t i = 0; i < saves; ++i) content.Write("q\n");
+  writeTimes(content, "q\n", saves);
+  writeTimes(content, "/Span BMC\n", -marks.lowest);
   content.Write(rest.data(), std::ssize(rest));
   if (rest[rest.size() - 1] != '\n') content.Write("\n");
-  for (int64_t i = 0; i < saves + levels.last; ++i) content.Write("Q\n");
+  writeTimes(content, "EMC\n", marks.last - marks.lowest);
+  writeTimes(content, "Q\n", saves + states.last);
   return content.GetError();
 }
 

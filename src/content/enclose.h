@@ -9,7 +9,8 @@
 namespace Vidudi {
 
 // Puts the content from `start` to its end between "q" and "Q". Content from other programs may save more
-// often than it restores, or the reverse; it gets as many of both as it takes. Returns the stream's error.
+// often than it restores, or the reverse; it gets as many of both as it takes. The same goes for its marked
+// content. Returns the stream's error.
 int32_t encloseFrom(DEDIRO::CStream& content, size_t start);
 
 }  // namespace Vidudi

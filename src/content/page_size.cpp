@@ -39,6 +39,7 @@ int32_t setPageSide(Context& context, Side side, double value) {
     if (page->GetTurn().a == 0) side = side == Side::Width ? Side::Height : Side::Width;
   }
   resize(format, side, value);
+  context.doc.cropBox = {};  // it belonged to the former size
   UpdatePageMatrix(context);
   return 0;
 }

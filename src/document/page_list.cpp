@@ -17,7 +17,7 @@ namespace {
 template <class NewIndex>
 void remapPages(Document& doc, NewIndex newIndex) {
   const auto follow = [&](CPDFDestination& dest) {
-    if (dest.page >= 0) dest.page = newIndex(dest.page);
+    if (!dest.IsLost()) dest.page = newIndex(dest.page);
   };
   NavigationState& navigation = *doc.navigation;
   for (const auto& bookmark : navigation.outlines.items) follow(bookmark->dest);
@@ -35,7 +35,8 @@ void remapPages(Document& doc, NewIndex newIndex) {
   for (TImportRef* object : navigation.rawPageReferences) {
     for (TImportEntry& entry : object->entries) {
       const auto page = static_cast<int32_t>(entry.number);
-      if (entry.kind == TImportEntry::Page && page >= 0) entry.number = static_cast<uint32_t>(newIndex(page));
+      if (entry.kind == TImportEntry::Page && page != CPDFDestination::kLostPage)
+        entry.number = static_cast<uint32_t>(newIndex(page));
     }
   }
 }
@@ -103,7 +104,19 @@ void deletePage(Document& doc, size_t index) {
     if (page == deleted) return CPDFDestination::kLostPage;
     return page > deleted ? page - 1 : page;
   });
+  doc.navigation->pageLabels.RemovePage(deleted, static_cast<int32_t>(doc.pages.size()));
   doc.structure->DeleteTree();
+}
+
+void settleAwaitedPages(Document& doc) {
+  const std::vector<const CPDFPage*>& copies = doc.navigation->importedPages;
+  if (copies.empty()) return;
+  remapPages(doc, [&](int32_t page) {
+    const int64_t awaited = int64_t{page} - NavigationState::kFirstImported;
+    if (awaited >= std::ssize(copies)) return page;
+    const CPDFPage* copy = copies[static_cast<size_t>(awaited)];
+    return copy && copy->index >= 0 ? copy->index : CPDFDestination::kLostPage;
+  });
 }
 
 }  // namespace Vidudi

@@ -16,5 +16,7 @@ void movePage(Document& doc, size_t from, size_t to);
 // With the page go its annotations, fields and beads, the destinations on it, and the structure of the
 // document. The page stays in memory, empty and not in use, so that nothing is left pointing nowhere.
 void deletePage(Document& doc, size_t index);
+// When no more pages can come: destinations find the imported pages that they awaited, or are lost.
+void settleAwaitedPages(Document& doc);
 
 }  // namespace Vidudi

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "document/document.h"
+#include "document/page_list.h"
 #include "document/state/annotations.h"
 #include "document/state/catalog.h"
 #include "document/state/forms.h"
@@ -105,6 +106,7 @@ void settleOutputIntents(Document& doc) {
 }  // namespace
 
 void settleDocument(Document& doc) {
+  settleAwaitedPages(doc);
   settleStructure(doc);
   settleActions(doc);
   settleSeparations(doc);

@@ -151,6 +151,16 @@ TEST_F(Properties, PageLabels) {
   EXPECT_PRED_FORMAT2(IsSubstring, "/Nums[0<</S/D>>2<</S/r/St 4>>3<</P(Cover)>>]", close());
 }
 
+TEST_F(Properties, PagesKeepTheirLabelsWhenOthersAreDeleted) {
+  rbpdfEditPage(pdf, 8);
+  rbpdfEndPage(pdf);
+  rbpdfAddPageLabelA(pdf, 1, plfLowercaseRoman, nullptr, 1);
+  rbpdfAddPageLabelA(pdf, 3, plfNone, "Plate", 1);
+  rbpdfAddPageLabelA(pdf, 4, plfDecimalArabic, nullptr, 1);
+  for (const int32_t page : {8, 6, 3, 1}) rbpdfDeletePage(pdf, page);  // 5, 3, Plate, i
+  EXPECT_PRED_FORMAT2(IsSubstring, "/Nums[0<</S/r/St 2>>1<</S/D/St 1>>3<</S/D/St 4>>]", close());
+}
+
 TEST_F(Properties, LabelsThatSayNothingAreNotWritten) {
   rbpdfAddPageLabelA(pdf, 1, plfDecimalArabic, nullptr, -1);
   EXPECT_EQ(close().find("/PageLabels"), std::string::npos);

@@ -41,7 +41,8 @@ TEST_F(ImportedAnnotations, AreSharedOnlyByPagesOfOneScale) {
     rbpdfEndPage(pdf);
   }
   close();
-  EXPECT_EQ(show("pages/2/Annots"), show("pages/1/Annots"));
+  EXPECT_EQ(referenceTo("pages/2/Annots/1"), referenceTo("pages/1/Annots/1"));
+  EXPECT_NE(referenceTo("pages/2/Annots/2"), referenceTo("pages/1/Annots/2")) << "a field goes with its page";
   EXPECT_EQ(show("pages/3/Annots/1/Rect"), "[1234]");
   EXPECT_EQ(show("pages/3/Annots/2/Rect"), "[1234]");
 }
@@ -131,6 +132,29 @@ TEST_F(ImportedAnnotations, LinksAndBookmarksLeadToThePagesOfTheirOwnImport) {
   EXPECT_TRUE(has("pages/1/Annots/1/A/D", referenceTo("pages/2")));
   EXPECT_TRUE(has("pages/3/Annots/1/A/D", referenceTo("pages/4")));
   EXPECT_TRUE(has("trailer/Root/Outlines/First/A/D", referenceTo("pages/2")));
+}
+
+TEST_F(ImportedAnnotations, LinksAndBookmarksFindThePagesThatComeOneByOne) {
+  rbpdfSetImportFlags(pdf, ifImportAll | ifAllPageObjects);
+  const std::string file =
+      Annotated{"6 0 R",
+                {"<</Subtype/Link/Rect[0 0 9 9]/Dest[4 0 R/Fit]>>", "<</Title(Two)/Dest[4 0 R/Fit]>>"},
+                "/Outlines<</First 7 0 R>>"};
+  const std::vector<uint32_t> pagesTaken[] = {{1}, {1, 2}};
+  for (const std::vector<uint32_t>& pages : pagesTaken) {
+    open(file);
+    for (const uint32_t page : pages) {
+      rbpdfAppend(pdf);
+      rbpdfImportPageEx(pdf, page, 1, 1);
+      rbpdfEndPage(pdf);
+    }
+    rbpdfImportBookmarks(pdf);
+  }
+  rbpdfMovePage(pdf, 3, 1);
+  close();
+  EXPECT_EQ(show("pages/2/Annots/1/Dest trailer/Root/Outlines/First/Dest"), "nullnull");
+  EXPECT_TRUE(has("pages/3/Annots/1/Dest", referenceTo("pages/1")));
+  EXPECT_TRUE(has("trailer/Root/Outlines/Last/Dest", referenceTo("pages/1")));
 }
 
 TEST_F(ImportedAnnotations, ActionsKeepTheirChainsAndEvents) {

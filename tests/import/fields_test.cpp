@@ -68,6 +68,23 @@ TEST_F(ImportedFields, AreFilledFromFDFAndComeAgainAfterFlattening) {
   EXPECT_EQ(show("trailer/Root/AcroForm/DR/Font/F/BaseFont"), "/Courier");
 }
 
+TEST_F(ImportedFields, AreCalculatedAndDrawnAnewAlsoWhenTheyComePageByPage) {
+  const std::string sum = "/FT/Tx/Rect[0 0 9 9]/AA<</C<</S/JavaScript/JS(x)>>>>>>";
+  open(Annotated{.annots = "6 0 R",
+                 .objects = {kWidget + "/T(first)" + sum, kWidget + "/T(last)" + sum},
+                 .catalog = "/AcroForm<</Fields[6 0 R 7 0 R]/CO[7 0 R 6 0 R]/NeedAppearances true>>",
+                 .secondPage = "/Annots[7 0 R]"});
+  for (const uint32_t page : {1, 2}) {
+    rbpdfAppend(pdf);
+    rbpdfImportPageEx(pdf, page, 1, 1);
+    rbpdfEndPage(pdf);
+  }
+  close();
+  EXPECT_EQ(show("trailer/Root/AcroForm/CO"),
+            "[" + referenceTo("pages/2/Annots/1") + referenceTo("pages/1/Annots/1") + "]");
+  EXPECT_EQ(show("trailer/Root/AcroForm/NeedAppearances"), "true");
+}
+
 // Without their lists they would send and clear every field.
 TEST_F(ImportedFields, ActionsKeepAListWhoseFieldsStayBehind) {
   const std::string button = kWidget + "/FT/Btn/Ff 65536/Rect[0 0 9 9]";

@@ -196,7 +196,7 @@ TEST_F(ImportedFonts, OfOneDescriptorMergeUnlessTheirWidthsDiffer) {
   EXPECT_EQ(merge(PageWith("<</Font<</A" + widths(kABC) + "/B" +
                                widths("/FirstChar 67/LastChar 300/Widths[0 444]") + "/C" +
                                widths("/FirstChar 65/LastChar 65/Widths[1]") + ">>>>",
-                           "", {"null", descriptor("/MissingWidth 99")})),
+                           "BT/A 1 Tf/B 1 Tf/C 1 Tf ET", {"null", descriptor("/MissingWidth 99")})),
             1);
   EXPECT_EQ(rbpdfGetFontCount(pdf), 2);
   TPDFFont record{};

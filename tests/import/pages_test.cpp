@@ -112,6 +112,37 @@ TEST_F(Importing, MakesOneTemplateOfAPage) {
   EXPECT_EQ(says("pdftotext", "-"), "OneOne");
 }
 
+TEST_F(Importing, ReadsAPageAnewWhoseTemplateWasDeleted) {
+  open(twoPages());
+  rbpdfDeleteTemplate(pdf, rbpdfImportPage(pdf, 1));
+  rbpdfImportPDFFile(pdf, 1, 1, 1);
+  close();
+  EXPECT_EQ(says("pdftotext", "-"), "OneTwo");
+}
+
+TEST_F(Importing, LeavesNewPagesTheFormatThatIsSetForThem) {
+  merge(twoPages());
+  rbpdfSetPageFormat(pdf, pfDIN_A4);
+  rbpdfAppend(pdf);
+  rbpdfEndPage(pdf);
+  close();
+  EXPECT_EQ(show("pages/3/MediaBox pages/3/CropBox"), "[00595842]null");
+}
+
+TEST_F(Importing, ShowsAStampOnAPageThatEndsInsideAHiddenLayer) {
+  rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage);
+  open(twoPages("/OCProperties<</OCGs[8 0 R]/D<</OFF[8 0 R]>>>>",
+                {"<<>>", "<</Type/OCG/Name(Notes)>>", StreamOf("/OC/L BDC")},
+                "/Contents 9 0 R/Resources<</Properties<</L 8 0 R>>>>"));
+  rbpdfImportPDFFile(pdf, 1, 1, 1);
+  rbpdfEditPage(pdf, 1);
+  rbpdfSetFontA(pdf, "Helvetica", fsNone, 10, false, cp1252);
+  rbpdfWriteTextA(pdf, 30, 30, "Paid", 4);
+  rbpdfEndPage(pdf);
+  close();
+  EXPECT_EQ(says("pdftotext -l 1", "-"), "Paid");
+}
+
 TEST_F(Importing, LetsAStampStandWhereItIsPut) {
   const std::string contents[] = {"q Q 2 0 0 2 0 0 cm", "q 2 0 0 2 0 0 cm q /T<</A(Q)>>DP q",
                                   "Q 2 0 0 2 0 0 cm",

@@ -89,6 +89,17 @@ const Sample kSamples[] = {
                                      {"<</Type/Font/Subtype/Type1/BaseFont/Times-Bold>>"})},
     {"FormWithTheResourcesOfItsPage",
      PageWith("<</XObject<</X 5 0 R>>/Shading<</S" + kAxial + ">>>>", "/X Do", {form("/S sh", "")})},
+    {"FormThatListsSomeOfItsResources",
+     PageWith("<</XObject<</X 5 0 R>>/Shading<</S" + kAxial + ">>>>", "/X Do",
+              {form("/G gs/S sh", "/Resources<</ExtGState<</G<</LW 3>>>>>>")})},
+    {"SoftMaskWithTheResourcesOfItsPage",
+     PageWith("<</ExtGState<</G<</SMask<</S/Luminosity/G 5 0 R>>>>>>/Shading<</S" + kAxial + ">>>>",
+              "/G gs" + kFill, {form("/S sh", "/Group<</S/Transparency/CS/DeviceRGB>>")})},
+    {"GlyphWithTheResourcesOfItsPage",
+     PageWith("<</Font<</F 5 0 R>>/XObject<</X 7 0 R>>>>", "BT/F 1 Tf(a)Tj ET",
+              {"<</Type/Font/Subtype/Type3/FontBBox[0 0 200 200]/FontMatrix[1 0 0 1 0 0]/FirstChar 97"
+               "/LastChar 97/Widths[200]/Encoding<</Differences[97/a]>>/CharProcs<</a 6 0 R>>>>",
+               StreamOf("200 0 d0/X Do"), form("1 0 0 rg" + kFill, "/Resources<<>>")})},
     {"FormInHugeUnits",
      xobjectOf({StreamOf("0 0 150000 90000 re f",
                          "/Subtype/Form/BBox[0 0 200000 200000]/Matrix[.001 0 0 .001 0 0]")},
@@ -175,14 +186,14 @@ TEST_F(ImportedPage, TakesManyFormsThatShareItsResources) {
   expectLooksLike(file);
 }
 
-// Two pages with one long list. The second draws /X7, which has the given keys.
-std::string pagesSharingAList(const std::string& keysOfForm, const std::string& keysOfPage = "") {
+// Two pages with one long list. The second draws /X7, which has the given keys and draws /X9.
+std::string pagesSharingAList(const std::string& keysOfForm) {
   constexpr int kForms = 300;
   const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Resources 5 0 R/Contents ";
   std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>",
                                       "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>",
                                       page + "6 0 R>>",
-                                      page + "[7 0 R]" + keysOfPage + ">>",
+                                      page + "[7 0 R]>>",
                                       "",
                                       StreamOf("/X1 Do"),
                                       StreamOf("/X#37 Do")};
@@ -195,7 +206,7 @@ std::string pagesSharingAList(const std::string& keysOfForm, const std::string& 
   return SmallPdf(objects);
 }
 
-TEST_F(ImportedPage, TakesOfALongSharedListWhatItNames) {
+TEST_F(ImportedPage, TakesOfASharedListWhatItNames) {
   EXPECT_EQ(merge(pagesSharingAList("/Resources 5 0 R")), 2);
   EXPECT_EQ(merge(pagesSharingAList("")), 4);
   EXPECT_TRUE(rbpdfCloseFile(pdf));
@@ -204,25 +215,47 @@ TEST_F(ImportedPage, TakesOfALongSharedListWhatItNames) {
   EXPECT_NE(show("pages/4/Resources/XObject/X9"), "null") << "a form without resources has those of its page";
 }
 
-TEST_F(ImportedPage, KeepsOfALongSharedListWhatAFormWithEmptyResourcesNames) {
+TEST_F(ImportedPage, KeepsOfASharedListWhatAFormWithEmptyResourcesNames) {
   EXPECT_EQ(merge(pagesSharingAList("/Resources<</ProcSet[/PDF]>>")), 2);
   EXPECT_TRUE(rbpdfCloseFile(pdf));
   EXPECT_NE(show("pages/2/Resources/XObject/X9"), "null");
 }
 
-TEST_F(ImportedPage, KeepsOfALongSharedListWhatAnAppearanceWithoutResourcesNames) {
-  // The content of the first page, which shows /X1, serves as the appearance.
-  const std::string annotation = "/Annots[<</Subtype/Square/Rect[0 0 9 9]/AP<</N 6 0 R>>>>]";
-  EXPECT_EQ(merge(pagesSharingAList("/Resources 5 0 R", annotation)), 2);
-  EXPECT_TRUE(rbpdfCloseFile(pdf));
-  EXPECT_NE(show("pages/2/Resources/XObject/X1"), "null");
+TEST_F(ImportedPage, LendsItsResourcesToItsAppearances) {
+  const std::string file =
+      PageWith("<</Shading<</S" + kAxial + ">>>>/Annots[5 0 R]", "",
+               {"<</Subtype/Stamp/F 4/Rect[0 0 200 200]/AP<</N 6 0 R>>>>", form("/S sh", "")});
+  for (const uint32_t asPage : {uint32_t{0}, uint32_t{ifImportAsPage}}) {
+    rbpdfSetImportFlags(pdf, ifImportAll | asPage);
+    open(file);
+    EXPECT_EQ(rbpdfImportPDFFile(pdf, 1, 1, 1), 1);
+    close();
+    expectLooksLike(file);
+    rbpdfCreateNewPDFWfile(pdf, path.c_str());
+  }
+}
+
+TEST_F(ImportedPage, HasAnObjectOnceThatTheFileListsUnderManyNumbers) {
+  std::string file =
+      PageWith("<</XObject<</X 5 0 R/Y 6 0 R>>>>", "/X Do/Y Do", {form("0 0 50 50 re f", ""), form("", "")});
+  const size_t entries = file.find("0000000000 65535 f");
+  constexpr size_t kEntrySize = 20;
+  file.replace(entries + 6 * kEntrySize, kEntrySize, file.substr(entries + 5 * kEntrySize, kEntrySize));
+  EXPECT_EQ(merge(file), 1);
+  close();
+  EXPECT_EQ(says("grep -ac /Form"), "1");
 }
 
 TEST_F(ImportedPage, IsRefusedWhenManySpacesCopyOneHugeTable) {
-  std::string spaces;
-  for (int i = 0; i < 2000; ++i) spaces += "/C" + std::to_string(i) + "[/Indexed/DeviceRGB 255 5 0 R]";
-  EXPECT_EQ(refusal(PageWith("<</ColorSpace<<" + spaces + ">>>>", "", {StreamOf(std::string(1 << 20, 'x'))})),
-            "Error reading file!");
+  std::string spaces, content;
+  for (int i = 0; i < 2000; ++i) {
+    const std::string name = "/C" + std::to_string(i);
+    spaces += name + "[/Indexed/DeviceRGB 255 5 0 R]";
+    content += name + " cs ";
+  }
+  EXPECT_EQ(
+      refusal(PageWith("<</ColorSpace<<" + spaces + ">>>>", content, {StreamOf(std::string(1 << 20, 'x'))})),
+      "Error reading file!");
 }
 
 TEST_F(ImportedPage, CutsBackAHugeBoxThatNothingFills) {
@@ -249,7 +282,8 @@ TEST_F(ImportedPage, HasAnObjectOnceUnderAllItsNames) {
   const std::string profile = ReadFile("/usr/share/color/icc/sRGB.icc");
   EXPECT_EQ(
       merge(PageWith(
-          "<</XObject<</X 5 0 R/Other 5 0 R>>/ColorSpace<</A[/ICCBased 6 0 R]/B[/ICCBased 6 0 R]>>>>", kPlace,
+          "<</XObject<</X 5 0 R/Other 5 0 R>>/ColorSpace<</A[/ICCBased 6 0 R]/B[/ICCBased 6 0 R]>>>>",
+          kPlace + "/Other Do/A cs/B cs",
           {image("abcxyz", "/ColorSpace[/ICCBased 6 0 R]/BitsPerComponent 8"), StreamOf(profile, "/N 3")})),
       1);
   close();

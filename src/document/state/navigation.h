@@ -57,6 +57,9 @@ struct BookmarkSearch {
 };
 
 struct NavigationState {
+  // What a destination calls the first of the imported pages. They go on from there.
+  static constexpr int32_t kFirstImported = CPDFDestination::kLostPage + 1;
+
   Outlines outlines;
   std::optional<BookmarkSearch> bookmarkSearch;
   NamedDestList namedDests;
@@ -64,6 +67,9 @@ struct NavigationState {
   TArticleThread* currentThread = nullptr;  // takes the new beads
   PageLabels pageLabels;
 
+  // The copies of pages that were imported one by one, for the destinations that were read before them. Null
+  // for a page that has not come.
+  std::vector<const CPDFPage*> importedPages;
   // Imported objects that name pages by their index (TImportRef::AddPage), so that they follow them too.
   std::vector<TImportRef*> rawPageReferences;
 };

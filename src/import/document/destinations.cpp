@@ -4,15 +4,21 @@
 #include <cmath>
 #include <string>
 #include <string_view>
+#include <unordered_map>
+#include <vector>
 
+#include "document/context.h"
+#include "document/state/navigation.h"
 #include "foundation/syntax/format.h"
 #include "objects/core/standard_names.h"
+#include "objects/page/page.h"
 
 namespace Vidudi {
 namespace {
 
 constexpr double kLargestValue = 32766;  // beyond it a coordinate counts as not given
 constexpr double kLargestScaledValue = 32767;
+constexpr int64_t kHighestPage = INT32_MAX - 1;
 constexpr int kMaxHops = 8;  // from a name to its dictionary to the next name
 
 double scaled(double value, char axis, const PagePlacement& placement) {
@@ -36,6 +42,18 @@ void readDestType(const Array& array, const PagePlacement& placement, CPDFDestin
   std::ranges::replace_if(dest.values, isTooLarge, 0);
 }
 
+// The places of the copies in NavigationState::importedPages, by the index of the input page.
+struct CopyPlaces {
+  std::unordered_map<int32_t, size_t> byIndex;
+};
+
+size_t copyPlaceOf(Import& importer, int32_t index) {
+  std::vector<const CPDFPage*>& copies = importer.context.doc.navigation->importedPages;
+  const auto [place, isNew] = importer.State<CopyPlaces>().byIndex.try_emplace(index, copies.size());
+  if (isNew) copies.push_back(nullptr);
+  return place->second;
+}
+
 Value destArrayOf(const CPDFFile& file, Value value) {
   for (int hops = 0; hops < kMaxHops && value && !value.IsArray(); ++hops) {
     value = value.IsDict() ? value["/D"] : file.FindNamedDest(value);
@@ -54,9 +72,32 @@ std::optional<CPDFDestination> readDest(const CPDFFile& file, const PagePlacemen
 
   CPDFDestination dest;
   const int64_t index = number ? int64_t{*number} : std::max(file.FindPageIndex(page), 0);
-  dest.page = static_cast<int32_t>(std::min<int64_t>(index + placement.pageOffset, INT32_MAX - 1));
+  dest.page = static_cast<int32_t>(std::min<int64_t>(index + placement.pageOffset, kHighestPage));
   readDestType(array, placement, dest);
   return dest;
+}
+
+std::optional<CPDFDestination> readDest(Import& importer, const Value& value) {
+  PagePlacement unmoved = importer;
+  unmoved.pageOffset = 0;
+  std::optional<CPDFDestination> dest = readDest(importer.file, unmoved, value);
+  if (dest) dest->page = placeOfPage(importer, dest->page);
+  return dest;
+}
+
+int32_t placeOfPage(Import& importer, int32_t index) {
+  if (!importer.isPageByPage)
+    return static_cast<int32_t>(std::min(int64_t{index} + importer.pageOffset, kHighestPage));
+  const size_t place = copyPlaceOf(importer, index);
+  const CPDFPage* copy = importer.context.doc.navigation->importedPages[place];
+  return copy && copy->index >= 0 ? copy->index
+                                  : NavigationState::kFirstImported + static_cast<int32_t>(place);
+}
+
+void notePageCopy(Import& importer, const Value& page, const CPDFPage& copy) {
+  const size_t place = copyPlaceOf(importer, importer.file.FindPageIndex(page));
+  const CPDFPage*& known = importer.context.doc.navigation->importedPages[place];
+  if (!known || known->index < 0) known = &copy;
 }
 
 void appendDest(const CPDFDestination& dest, TImportRef& target) {

@@ -34,6 +34,7 @@ struct PagePlacement {
   uint32_t pageOffset = 0;  // added to the index of an input page
   double scaleX = 1;        // of all coordinates on a page
   double scaleY = 1;
+  bool isPageByPage = false;  // they went where the caller wanted each of them
 };
 
 // What one document knows of one open input. It ends when either of them does.
@@ -74,6 +75,7 @@ struct Import : PagePlacement {
   uint32_t flags = 0;
   uint32_t flags2 = 0;
   CPDFPage* targetPage = nullptr;  // receives annotations and fields; null when there is no page for them
+  Value pageResources;             // of the page of the input that is being read
   uint32_t depth = 0;              // see Nesting
 };
 
@@ -129,7 +131,7 @@ class MapSlot {
 
  private:
   ObjectMap::Entry& entryOf(Import& importer, const Value& value) {
-    return value.ObjectNumber() == 0 ? direct_ : importer.map.template EntryOf<Role>(value.ObjectNumber());
+    return ObjectMap::HasPlace(value) ? importer.map.template EntryOf<Role>(value) : direct_;
   }
   void claim() {
     if (entry_.object || entry_.beingRead) return;

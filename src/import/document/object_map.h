@@ -3,6 +3,8 @@
 //
 // Entries are kept apart by their role, which is the class of the object unless a reader names another type
 // for it: what was read as an image is unknown to the reader of fonts. The objects belong to the document.
+//
+// An object is known by its place in the file, so that many numbers for one object do not make many copies.
 #pragma once
 
 #include <cstdint>
@@ -26,28 +28,30 @@ class ObjectMap {
   T* Find(const Value& value) const {
     const auto role = roles_.find(typeid(Role));
     if (role == roles_.end()) return nullptr;
-    const auto entry = role->second.find(value.ObjectNumber());
-    return entry == role->second.end() ? nullptr : static_cast<T*>(entry->second.object);
+    const auto entry = role->second.find(value.Identity());
+    return !HasPlace(value) || entry == role->second.end() ? nullptr : static_cast<T*>(entry->second.object);
   }
-  // Null forgets the object. Does nothing for a direct value.
+  // Null forgets the object. Does nothing without a place.
   template <class T, class Role = T>
   void Set(const Value& value, std::type_identity_t<T>* object) {
-    if (value.ObjectNumber() != 0) EntryOf<Role>(value.ObjectNumber()).object = object;
+    if (HasPlace(value)) EntryOf<Role>(value).object = object;
   }
   // Forgets all objects of the role.
   template <class Role>
   void Clear() {
-    for (auto& [number, entry] : roles_[typeid(Role)]) entry.object = nullptr;
+    for (auto& [place, entry] : roles_[typeid(Role)]) entry.object = nullptr;
   }
 
+  // False for a direct value and for an object that the file does not have.
+  static bool HasPlace(const Value& value) { return value.ObjectNumber() != 0 && !value.IsMissingObject(); }
   // Stays where it is as long as the map lives.
   template <class Role>
-  Entry& EntryOf(uint32_t number) {
-    return roles_[typeid(Role)][number];
+  Entry& EntryOf(const Value& value) {
+    return roles_[typeid(Role)][value.Identity()];
   }
 
  private:
-  std::unordered_map<std::type_index, std::unordered_map<uint32_t, Entry>> roles_;
+  std::unordered_map<std::type_index, std::unordered_map<const void*, Entry>> roles_;
 };
 
 }  // namespace Vidudi

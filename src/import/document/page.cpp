@@ -86,11 +86,6 @@ std::vector<Value> contentStreamsOf(const Value& contents) {
   return streams;
 }
 
-Bytes decodeContent(const Value& stream) {
-  if (stream.ObjectNumber() == 0) throw CDrvException(kBadReference);
-  return decodeStream(stream.AsDict());
-}
-
 // A small file can name one large stream over and over. Without that, no file unpacks to more than this.
 void checkContentTotal(const Import& importer) {
   constexpr uint64_t kForAnyFile = 256 << 20;
@@ -100,17 +95,27 @@ void checkContentTotal(const Import& importer) {
   }
 }
 
+std::vector<Bytes> decodeContents(Import& importer, const Value& contents) {
+  std::vector<Bytes> decoded;
+  for (const Value& stream : contentStreamsOf(contents)) {
+    checkContentTotal(importer);
+    reportFailure(importer, [&] {
+      if (stream.ObjectNumber() == 0) throw CDrvException(kBadReference);
+      const Bytes& data = decoded.emplace_back(decodeStream(stream.AsDict()));
+      importer.record.contentBytes += data.size();
+    });
+  }
+  return decoded;
+}
+
 // The streams of the page as one. It is enclosed in "q" and "Q" unless it begins with "q" by itself.
-void copyPageContents(Import& importer, const Value& contents, CStream& out) {
+void joinContents(std::vector<Bytes> streams, CStream& out) {
   constexpr std::string_view kSave = "q\n";
   constexpr std::string_view kRestore = "Q\n";
   std::optional<bool> isEnclosed;
   out.SetMemPos(out.GetMemSize());
-  for (const Value& stream : contentStreamsOf(contents)) {
-    checkContentTotal(importer);
-    Bytes data;
-    reportFailure(importer, [&] { data = decodeContent(stream); });
-    importer.record.contentBytes += data.size();
+  for (Bytes& stream : streams) {
+    const Bytes data = std::move(stream);
     if (data.empty()) continue;
     if (!isEnclosed) {
       isEnclosed = data[0] != 'q';
@@ -138,8 +143,14 @@ bool hasNameOf(const CPDFPage& canvas, const Dict& resources) {
 }
 
 void readContent(Import& importer, const Value& resources, const Value& contents, CPDFPage& canvas) {
-  readResources(importer, resources, contents, canvas);
-  if (!importer.Wants(ifEnumFonts)) copyPageContents(importer, contents, canvas.content);
+  std::vector<Bytes> streams = decodeContents(importer, contents);
+  ContentNames names;
+  for (const Bytes& stream : streams) {
+    const ContentNames more = namesIn(stream);
+    names.insert(names.end(), more.begin(), more.end());
+  }
+  readResources(importer, resources, names, canvas);
+  if (!importer.Wants(ifEnumFonts)) joinContents(std::move(streams), canvas.content);
 }
 
 // What the caller has drawn with must not colour the content that follows, nor the reverse.
@@ -180,17 +191,17 @@ CPDFSeparationInfo* readSeparationInfo(Import& importer, const Value& value) {
 }
 
 // The objects of which a page has one. It keeps those that it has.
-void readPageObjects(Import& importer, const Dict& dict, CPDFPage& canvas) {
+void readPageObjects(Import& importer, const Dict& dict, CPDFPage& page) {
   const auto take = [&](std::string_view key, auto*& object, auto read) {
     const Value value = dict[key];
     if (!object && value.IsDict()) reportFailure(importer, [&] { object = read(importer, value); });
   };
-  if (importer.Wants(ifBoxColorInfo)) take("/BoxColorInfo", canvas.boxColorInfo, copyRawObject);
-  take("/Group", canvas.transparencyGroup, readTransparencyGroup);
-  take("/Metadata", canvas.metadata, readMetadata);
-  take("/SeparationInfo", canvas.separationInfo, readSeparationInfo);
-  if (importer.Wants(ifThumbs)) take("/Thumb", canvas.thumbnail, readImage);
-  if (importer.Wants(ifTransition)) take("/Trans", canvas.transition, copyRawObject);
+  if (importer.Wants(ifBoxColorInfo)) take("/BoxColorInfo", page.boxColorInfo, copyRawObject);
+  take("/Group", page.transparencyGroup, readTransparencyGroup);
+  take("/Metadata", page.metadata, readMetadata);
+  take("/SeparationInfo", page.separationInfo, readSeparationInfo);
+  if (importer.Wants(ifThumbs)) take("/Thumb", page.thumbnail, readImage);
+  if (importer.Wants(ifTransition)) take("/Trans", page.transition, copyRawObject);
 }
 
 }  // namespace
@@ -205,15 +216,12 @@ void readPage(Import& importer, const TImportedPage& page, CPDFPage& canvas) {
   readKeys(dict, target, kPageKeys);
   dict["/StructParents"].Get(canvas.structParents);
 
-  if (!importer.Wants(ifNoContent)) {
-    const Value resources = dict["/Resources"];
-    noteBorrowingAppearances(importer, dict["/Annots"]);
-    addContent(importer, resources ? resources : page.inherited.resources, dict["/Contents"], canvas);
-  }
-  readPageObjects(importer, dict, canvas);
+  importer.pageResources = dict["/Resources"] ? dict["/Resources"] : page.inherited.resources;
+  if (!importer.Wants(ifNoContent)) addContent(importer, importer.pageResources, dict["/Contents"], canvas);
+  readPageObjects(importer, dict, target);
   if (importer.Wants(ifPageActions))
     readAdditionalActions(importer, dict["/AA"], EventsOf::Page, target.actions);
-  importPageAnnots(importer, dict["/Annots"]);
+  importPageAnnots(importer, dict);
 }
 
 const TImportedPage& pageByNumber(const CPDFFile& file, uint32_t pageNumber) {

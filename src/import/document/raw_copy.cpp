@@ -54,7 +54,7 @@ class RawCopier {
   void add(const Value& value, TImportRef& target) {
     if (!value || value.ObjectNumber() == 0) return addBody(value, target);
     if (const int32_t page = import_.file.FindPageIndex(value); page >= 0) {
-      return target.AddPage(static_cast<uint32_t>(page) + import_.pageOffset);
+      return target.AddPage(static_cast<uint32_t>(placeOfPage(import_, page)));
     }
     TImportRef& copy = Enlist(value);
     target.AddReference(value.ObjectNumber()).reference = &copy;

@@ -12,9 +12,11 @@
 #include "document/state/findings.h"
 #include "document/state/resources.h"
 #include "document/state/structure.h"
+#include "import/document/destinations.h"
 #include "import/document/page.h"
 #include "import/engine/input.h"
 #include "import/interactive/actions.h"
+#include "import/interactive/fields.h"
 #include "objects/form/field.h"
 
 namespace Vidudi {
@@ -40,8 +42,15 @@ uint32_t flagsForTemplate(const Context& context) {
   return context.settings.import->flags & ifAllPageObjects;
 }
 
-CPDFPage* homeOf(const Import& importer, const TImportedPage& page) {
-  return importer.map.Find<CPDFPage, ImportedPage>(page.object);
+bool isEmpty(const CPDFPage& form) {
+  return form.content.Contents().empty() && !form.content.swapped.IsSwappedOut();
+}
+
+// Null again when the caller has deleted the template.
+CPDFPage* homeOf(const ObjectMap& map, const TImportedPage& page) {
+  CPDFPage* home = map.Find<CPDFPage, ImportedPage>(page.object);
+  const bool isDeleted = isTemplate(home) && isEmpty(*home) && page.object["/Contents"];
+  return isDeleted ? nullptr : home;
 }
 
 void importPageToTarget(Import& importer, const TImportedPage& page, CPDFPage& canvas) {
@@ -102,9 +111,9 @@ void checkScale(double scaleX, double scaleY) {
 int32_t importPage(Context& context, uint32_t pageNumber) {
   const OpenInput input = openInput(context);
   const TImportedPage& page = pageByNumber(*input.file, pageNumber);
-  input.record->placement = {.pageOffset = input.record->placement.pageOffset};
+  input.record->placement.scaleX = input.record->placement.scaleY = 1;
   Import importer = beginImport(context, input, flagsForTemplate(context), context.settings.import->flags2);
-  const CPDFPage* home = homeOf(importer, page);
+  const CPDFPage* home = homeOf(importer.map, page);
   return isTemplate(home) ? home->index : importAsTemplate(importer, page).index;
 }
 
@@ -114,7 +123,7 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   checkScale(scaleX, scaleY);
   if (!context.doc.currPage) {
     if (settings.flags & ifImportAsPage) throw CDrvException(kImportNeedsOpenPage);
-    input.record->placement = {};
+    input.record->placement.pageOffset = 0;
     return importPage(context, pageNumber);
   }
   const TImportedPage& page = pageByNumber(*input.file, pageNumber);
@@ -124,10 +133,10 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   uint32_t flags = settings.flags & ~ifArticles;
   if (!(flags & ifAllPageObjects)) flags &= ~ifLink;
   if (!context.doc.currPage->GetPage()) flags &= ifImportAsPage;
-  const bool scales =
-      !(flags & ifImportAsPage) || isTemplate(input.record->map.Find<CPDFPage, ImportedPage>(page.object));
-  input.record->placement.scaleX = scales ? scaleX : 1;
-  input.record->placement.scaleY = scales ? scaleY : 1;
+  const bool scales = !(flags & ifImportAsPage) || isTemplate(homeOf(input.record->map, page));
+  input.record->placement = {.scaleX = scales ? scaleX : 1,
+                             .scaleY = scales ? scaleY : 1,
+                             .isPageByPage = context.doc.currPage->GetPage() != nullptr};
   Import importer = beginImport(context, input, flags, settings.flags2);
   CStream& content = openWriter(context).BeginOperators();
   const size_t start = content.Contents().size();
@@ -137,13 +146,15 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   if (!scales) throwIfFailed(encloseFrom(content, start));
   throwIfFailed(code);
   ResolveActionTargets(importer);
+  importFormSettings(importer);
   return handle;
 }
 
 int32_t importIntoOpenPage(Import& importer, const TImportedPage& page) {
   CPDFPage& canvas = *importer.context.doc.currPage;
   importer.targetPage = canvas.GetPage();
-  CPDFPage* home = homeOf(importer, page);
+  if (importer.targetPage) notePageCopy(importer, page.object, *importer.targetPage);
+  CPDFPage* home = homeOf(importer.map, page);
   if (isTemplate(home)) {
     placeAgain(importer, page, *home);
     return home->index;
@@ -156,7 +167,6 @@ int32_t importIntoOpenPage(Import& importer, const TImportedPage& page) {
     return 0;
   }
   CPDFPage& form = importAsTemplate(importer, page);
-  form.MovePageObjectsTo(canvas);
   fillCanvasWith(importer, form);
   adoptSize(importer.context, canvas);
   return form.index;

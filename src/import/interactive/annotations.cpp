@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "document/context.h"
@@ -126,6 +127,21 @@ bool attachKnown(Import& importer, const Value& value) {
   return true;
 }
 
+// The pages whose fields belong to the last copy of the form.
+struct PagesOfForm {
+  std::unordered_set<const void*> places;
+};
+
+// A page that comes again brings fields of its own: they go with their page when that is deleted.
+void beginFormAgain(Import& importer, const Dict& page) {
+  auto& places = importer.State<PagesOfForm>().places;
+  const bool isNew = places.insert(page.Self().Identity()).second;
+  if (isNew || !importer.isPageByPage) return;
+  places = {page.Self().Identity()};
+  importer.map.Clear<CPDFAction>();
+  forgetFields(importer);
+}
+
 // No annotation may answer itself, however long the way round.
 bool mayAnswer(const CPDFAnnotation& reply, const CPDFAnnotation* asked) {
   constexpr int kLongestThread = 1000;
@@ -142,9 +158,11 @@ void linkReply(const Import& importer, const Value& value) {
 
 }  // namespace
 
-void importPageAnnots(Import& importer, const Value& annots) {
+void importPageAnnots(Import& importer, const Dict& page) {
+  const Value annots = page["/Annots"];
   if (!importer.Wants(ifAllAnnots | ifFormFields) || !annots.IsArray()) return;
   readAcroForm(importer);
+  beginFormAgain(importer, page);
   const Array list = annots.AsArray();
   withCopyLimit(importer, [&] {
     for (const Value& value : list) {

@@ -8,8 +8,8 @@
 
 namespace Vidudi {
 
-// The value of /Annots, for the target page of the import.
-void importPageAnnots(Import& importer, const Value& annots);
+// Those of a page of the input, for the target page of the import.
+void importPageAnnots(Import& importer, const Dict& page);
 
 // Pages that are imported from now on get annotations, fields and actions of their own, also where the input
 // has given the same ones to the document before.

@@ -50,6 +50,8 @@ struct InputForm {
   std::unordered_map<uint32_t, FieldNode> parents;           // by object number
   std::unordered_map<uint32_t, TChoiceValue> buttonOptions;  // by the object number of the widget
   const CPDFField* firstSigField = nullptr;
+  bool hasNewCalcField = false;  // since the order of calculation was imported
+  bool hasCalcOrder = false;     // some of its fields are in the document's
 };
 
 // Its list of fields is too long to be passed over for each of them.
@@ -316,14 +318,20 @@ void joinOwner(const Dict& widget, CPDFField& field, const CPDFField& owner) {
     field.value = std::move(own);
 }
 
+// In the order of the input, also where its fields arrive page by page.
 void importCalcOrder(Import& importer, FormState& forms) {
-  const Array order = acroFormOf(importer)["/CO"].AsArray();
+  InputForm& form = importer.State<InputForm>();
+  if (!std::exchange(form.hasNewCalcField, false)) return;
+  std::vector<CPDFField*> order;
   std::unordered_set<const CPDFField*> listed;
-  for (const Value& value : order) {
+  for (const Value& value : acroFormOf(importer)["/CO"].AsArray()) {
     CPDFField* field = importer.map.Find<CPDFField>(value);
     if (field && field->IsInUse() && field->isCalcField && listed.insert(field).second)
-      forms.calcOrder.push_back(field);
+      order.push_back(field);
   }
+  if (std::exchange(form.hasCalcOrder, true))
+    std::erase_if(forms.calcOrder, [&](const CPDFField* field) { return listed.contains(field); });
+  forms.calcOrder.insert(forms.calcOrder.end(), order.begin(), order.end());
 }
 
 CPDFXFAStream& addPacket(const Value& stream, XFAPackets& packets) {
@@ -361,6 +369,7 @@ void readWidgetAnnot(Import& importer, const Dict& widget) {
   if (type == ftText && widget["/PMD"].IsDict()) field.privateData = copyRawObject(importer, widget["/PMD"]);
 
   InputForm& form = importer.State<InputForm>();
+  form.hasNewCalcField |= field.isCalcField;
   if (type == ftSignature && !(form.firstSigField && form.firstSigField->IsInUse()))
     form.firstSigField = &field;
 }

@@ -50,7 +50,7 @@ int32_t readHighlightMode(const Value& value) {
 }
 
 CPDFPage* readAppearance(Import& importer, const Value& stream) {
-  return stream.ObjectNumber() != 0 ? readFormXObject(importer, stream) : nullptr;
+  return stream.ObjectNumber() != 0 ? readFormXObject(importer, stream, importer.pageResources) : nullptr;
 }
 
 CPDFPage* readAppearance(Import& importer, const Dict& annotation, std::string_view key) {

@@ -162,7 +162,12 @@ void readType3Resources(Import& importer, const Value& value, IFont& font) {
   auto& type3 = static_cast<CPDFType3&>(font);
   const Value resources = value["/Resources"];
   type3.hasResources = static_cast<bool>(resources);
-  readResources(importer, resources, {}, type3);
+  ContentNames names;
+  for (const TGlyphProcedure& glyph : type3.GetGlyphs().procedures) {
+    const ContentNames& more = namesOf(importer, *glyph.content);
+    names.insert(names.end(), more.begin(), more.end());
+  }
+  leaveOpen(importer, type3, readResources(importer, resources, names, type3));
 }
 
 // Type 0 fonts.
@@ -251,9 +256,7 @@ IFont* readFont(Import& importer, const Value& value) {
   if (slot.Known()) return slot.Known();
   IFont* font = readBySubtype(importer, value, importer.context.doc.fonts);
   if (!font) return nullptr;
-  // A Type 3 font may have the resources of its page, which list it.
-  slot.Enter(*font);
-  if (font->GetFontType() == ftType3) forgetOnFailure<IFont>(importer, value);
+  slot.Enter(*font);  // a glyph may show text in its own font
   readType3Resources(importer, value, *font);
   return slot.Keep(font);
 }

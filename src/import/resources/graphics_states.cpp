@@ -103,7 +103,6 @@ CPDFSoftMask* readSoftMask(Import& importer, const Value& value) {
   mask.isLuminosity = !dict["/S"].IsName("/Alpha");
   readOptional(dict["/BC"], mask.backdrop, kObjectNumberTooLarge);
   mask.transferFunction = readFunctionOrName(importer, dict["/TR"]);
-  forgetOnFailure<CPDFSoftMask>(importer, value);
   return slot.Keep(mask);
 }
 
@@ -194,7 +193,6 @@ CPDFExtGState* readExtGState(Import& importer, const Value& value) {
   ExtGStateValues values = readStateValues(importer, requireDict(value, kReadFailed));
   CPDFExtGState& state = importer.context.doc.resources->AddExtGState();
   static_cast<ExtGStateValues&>(state) = std::move(values);
-  forgetOnFailure<CPDFExtGState>(importer, value);
   return slot.Keep(state);
 }
 

@@ -17,7 +17,8 @@ namespace {
 
 enum PatternType : int32_t { kTiling = 1, kShading = 2 };
 
-void readTiling(Import& importer, const Dict& dict, CPDFPattern& pattern) {
+// Returns the names in its content.
+ContentNames readTiling(Import& importer, const Dict& dict, CPDFPattern& pattern) {
   const int32_t paint = readCount(dict["/PaintType"], kReadFailed);
   const int32_t tiling = readCount(dict["/TilingType"], kReadFailed);
   require(paint == 1 || paint == 2, kReadFailed);
@@ -28,7 +29,9 @@ void readTiling(Import& importer, const Dict& dict, CPDFPattern& pattern) {
   if (dict["/XStep"].Get(pattern.xStep)) dict["/YStep"].Get(pattern.yStep);
   pattern.SetSwapFile(importer.context.doc.swapFile.get());
   pattern.content.AttachBuffer(decodeStream(dict));
+  ContentNames names = namesIn(pattern.content.Contents());
   DEDIRO::throwIfFailed(pattern.SwapOutContent());
+  return names;
 }
 
 void readShadingPattern(Import& importer, const Dict& dict, CPDFPattern& pattern) {
@@ -79,12 +82,17 @@ CPDFPattern* readPattern(Import& importer, const Value& value) {
   auto made = std::make_unique<CPDFPattern>();
   CPDFPattern& pattern = *made;
   dict["/Matrix"].Get(pattern.matrix);
-  type == kTiling ? readTiling(importer, dict, pattern) : readShadingPattern(importer, dict, pattern);
+  ContentNames names;
+  if (type == kTiling) {
+    names = readTiling(importer, dict, pattern);
+  } else {
+    readShadingPattern(importer, dict, pattern);
+  }
 
   pattern.index = addTo(importer.context.doc.resources->patterns, std::move(made));
   slot.Enter(pattern);
-  forgetOnFailure<CPDFPattern>(importer, value);
-  if (type == kTiling) readResources(importer, dict["/Resources"], value, pattern);
+  if (type == kTiling)
+    leaveOpen(importer, pattern, readResources(importer, dict["/Resources"], names, pattern));
   return slot.Keep(pattern);
 }
 

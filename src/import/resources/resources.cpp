@@ -1,11 +1,11 @@
 #include "import/resources/resources.h"
 
-#include <algorithm>
-#include <deque>
+#include <memory>
+#include <optional>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
-#include <vector>
 
 #include "import/interactive/layers.h"
 #include "import/resources/color_spaces.h"
@@ -13,16 +13,13 @@
 #include "import/resources/graphics_states.h"
 #include "import/resources/patterns.h"
 #include "import/resources/required.h"
-#include "import/resources/resource_list.h"
 #include "import/resources/xobjects.h"
 
 namespace Vidudi {
 namespace {
 
+using DEDIRO::CBaseObject;
 using DEDIRO::CBaseResource;
-
-constexpr size_t kLongestName = 127;  // that PDF/A allows
-constexpr size_t kLongList = 200;
 
 struct ResourceKindRow {
   std::string_view key;
@@ -52,152 +49,136 @@ constexpr ResourceKindRow kResourceKinds[] = {
     {"/XObject", asCopyingResource<readXObject>},
 };
 
-// Many writers list the pictures and forms of all pages in one dictionary. A copy of it for each page would
-// grow with the square of their number: the first content gets the whole list, the others what they name.
-struct SharedResources {
-  std::unordered_map<const void*, ResourceList> longLists;  // that have been read whole
-  std::unordered_map<const void*, Dict> dictionaries;       // with such a list
-  bool areInherited = false;  // a form or Type 3 font has no resources, and may name any of its page
-  // Nested contents whose dictionary lists nothing: they inherit if they name any.
-  std::vector<Value> unlisted;
-};
-
-struct Job {
-  Value resources;
-  Value contents;
-  PageResources* target;
-  bool isNested;
-};
-struct SharedListJob : Job {
-  const ResourceKindRow* kind;
-  const ResourceList* list;
-};
-
-// What waits to be read, and the entries of the map that count on it.
-struct PendingResources {
-  bool isBusy = false;
-  std::deque<Job> jobs;
-  std::deque<SharedListJob> sharedLists;
-  std::vector<ObjectMap::Entry*> dependents;
-};
-
-// Ends the work on every way out.
-class Batch {
+// A dictionary with an index.
+class NamedValues {
  public:
-  explicit Batch(PendingResources& pending) : pending_(pending) { pending_.isBusy = true; }
-  Batch(const Batch&) = delete;
-  ~Batch() {
-    for (ObjectMap::Entry* entry : pending_.dependents) {
-      entry->object = nullptr;
-      ++entry->failures;
-    }
-    pending_.dependents.clear();
-    pending_.jobs.clear();
-    pending_.sharedLists.clear();
-    pending_.isBusy = false;
+  explicit NamedValues(const Value& value) : dict_(value) {
+    for (size_t place = 0; place < dict_.size(); ++place)
+      places_[nameOfToken(dict_.KeyAt(place)).text()] = place;
+  }
+  // Of a name that occurs twice the last one counts.
+  std::optional<Dict::Entry> Find(const std::string& name) const {
+    const auto found = places_.find(name);
+    return found == places_.end() ? std::nullopt : std::optional(dict_.At(found->second));
   }
 
-  void Keep() { pending_.dependents.clear(); }
-
  private:
-  PendingResources& pending_;
+  Dict dict_;
+  std::unordered_map<std::string, size_t> places_;
 };
+
+// Pages often share lists that are too long to be indexed again for each of them.
+struct RecentLists {
+  std::unordered_map<const void*, std::shared_ptr<const NamedValues>> byPlace;
+};
+
+std::shared_ptr<const NamedValues> listAt(Import& importer, const Value& value) {
+  constexpr size_t kMostKept = 100;
+  auto& recent = importer.State<RecentLists>().byPlace;
+  if (recent.size() > kMostKept) recent.clear();
+  std::shared_ptr<const NamedValues>& list = recent[value.Identity()];
+  if (!list) list = std::make_shared<const NamedValues>(value);
+  return list;
+}
+
+struct ResourceList {
+  const ResourceKindRow& kind;
+  std::shared_ptr<const NamedValues> entries;
+};
+
+std::vector<ResourceList> listsIn(Import& importer, const Value& resources) {
+  requireObject(resources);
+  const std::shared_ptr<const NamedValues> dictionary = listAt(importer, resources);
+  std::vector<ResourceList> lists;
+  for (const ResourceKindRow& kind : kResourceKinds) {
+    const std::optional<Dict::Entry> list = dictionary->Find(std::string(kind.key));
+    if (!list) continue;
+    if (kind.key != "/Properties") requireObject(list->value);
+    if (list->value.IsDict()) lists.push_back({kind, listAt(importer, list->value)});
+  }
+  return lists;
+}
+
+// What contents name and do not list.
+struct OpenNames {
+  std::unordered_map<const CBaseObject*, ContentNames> byContent;
+};
+
+// Many pages may draw one content that leaves many names open.
+const ContentNames& charged(Import& importer, const ContentNames& names) {
+  importer.copyLimit->Charge(&names);
+  importer.copyLimit->Note(&names, names.size() * CopyLimit::kItemSize);
+  return names;
+}
+
+const ContentNames& openNamesOf(Import& importer, const CBaseObject& content) {
+  static const ContentNames kNone;
+  const auto& open = importer.State<OpenNames>().byContent;
+  const auto found = open.find(&content);
+  return found == open.end() ? kNone : charged(importer, found->second);
+}
+
+// A graphics state draws the group of its soft mask.
+const CBaseObject& contentOf(const CBaseResource& resource) {
+  if (resource.GetResType() != DEDIRO::ResourceKind::ExtGState) return resource;
+  const CPDFSoftMask* mask = static_cast<const CPDFExtGState&>(resource).softMask.object;
+  const CBaseObject* group = mask ? mask->group : nullptr;
+  return group ? *group : resource;
+}
 
 bool isTarget(CBaseResource& resource, const PageResources& target) {
   return resource.GetResType() == DEDIRO::ResourceKind::Template &&
          &static_cast<CPDFPage&>(resource) == &target;
 }
 
-void readEntries(Import& importer, const ResourceKindRow& kind, const std::vector<Dict::Entry>& entries,
-                 PageResources& target) {
-  for (const auto& [name, value] : entries) {
-    if (name.size() > kLongestName) importer.file.Note(kFoundLongName);
-    if (!value && !value.IsMissingObject()) continue;
-    CBaseResource* resource = kind.read(importer, value);
-    if (!resource || isTarget(*resource, target)) continue;  // a form cannot draw itself
-    resource->SetInUse();
-    DEDIRO::throwIfFailed(target.AddResourceAs(*resource, name));
-  }
-}
-
-// True for a long list.
-bool readList(Import& importer, const ResourceKindRow& kind, const Value& entries, const Job& job) {
-  if (kind.key != "/Properties") requireObject(entries);
-  if (!entries.IsDict()) return false;
-  auto& longLists = importer.State<SharedResources>().longLists;
-  if (const auto known = longLists.find(entries.Identity()); known != longLists.end()) {
-    importer.State<PendingResources>().sharedLists.push_back({job, &kind, &known->second});
-    return true;
-  }
-  ResourceList list(entries);
-  readEntries(importer, kind, list.All(), *job.target);
-  if (list.size() <= kLongList) return false;
-  longLists.emplace(entries.Identity(), std::move(list));
-  return true;
-}
-
-void readDictionary(Import& importer, const Job& job) {
-  requireObject(job.resources);
-  auto& dictionaries = importer.State<SharedResources>().dictionaries;
-  const auto known = dictionaries.find(job.resources.Identity());
-  const Dict resources = known != dictionaries.end() ? known->second : job.resources.AsDict();
-  for (const ResourceKindRow& kind : kResourceKinds) {
-    if (readList(importer, kind, resources[kind.key], job))
-      dictionaries.try_emplace(job.resources.Identity(), resources);
-  }
-  const bool sharesLongList = dictionaries.contains(job.resources.Identity());
-  if (job.isNested && !sharesLongList && !job.target->HasResources())
-    importer.State<SharedResources>().unlisted.push_back(job.contents);
-}
-
-void readSharedList(Import& importer, const SharedListJob& job) {
-  SharedResources& shared = importer.State<SharedResources>();
-  if (!shared.areInherited) shared.areInherited = std::ranges::any_of(shared.unlisted, hasNames);
-  shared.unlisted.clear();
-  const bool needsAll = !job.contents || shared.areInherited;
-  readEntries(importer, *job.kind, needsAll ? job.list->All() : job.list->NeededBy(job.contents),
-              *job.target);
+// Null for what the target cannot have.
+const CBaseResource* readEntry(Import& importer, const ResourceKindRow& kind, const Dict::Entry& entry,
+                               PageResources& target) {
+  constexpr size_t kLongestName = 127;  // that PDF/A allows
+  if (entry.key.size() > kLongestName) importer.file.Note(kFoundLongName);
+  if (!entry.value && !entry.value.IsMissingObject()) return nullptr;
+  CBaseResource* resource = kind.read(importer, entry.value);
+  if (!resource || isTarget(*resource, target)) return nullptr;  // a form cannot draw itself
+  resource->SetInUse();
+  DEDIRO::throwIfFailed(target.AddResourceAs(*resource, entry.key));
+  return resource;
 }
 
 }  // namespace
 
-void noteBorrowingAppearances(Import& importer, const Value& annotations) {
-  SharedResources& shared = importer.State<SharedResources>();
-  if (shared.longLists.empty() || shared.areInherited) return;
-  const auto note = [&](const Value& picture) {
-    if (picture.AsDict().IsStream() && !picture["/Resources"]) shared.unlisted.push_back(picture);
+ContentNames readResources(Import& importer, const Value& resources, const ContentNames& names,
+                           PageResources& target) {
+  const std::vector<ResourceList> lists = listsIn(importer, resources);
+  ContentNames open, wanted;
+  std::unordered_set<std::string> known;
+  const auto want = [&](const ContentNames& more) {
+    for (const std::string& name : more) {
+      if (known.insert(name).second) wanted.push_back(name);
+    }
   };
-  for (const Value& annotation : annotations.AsArray()) {
-    for (const auto& [mode, appearance] : annotation["/AP"].AsDict()) {
-      note(appearance);
-      if (appearance.AsDict().IsStream()) continue;
-      for (const auto& [state, picture] : appearance.AsDict()) note(picture);
+  want(names);
+  for (size_t next = 0; next < wanted.size(); ++next) {
+    const std::string name = wanted[next];
+    bool isListed = false;
+    for (const auto& [kind, entries] : lists) {
+      const std::optional<Dict::Entry> entry = entries->Find(name);
+      isListed |= entry.has_value();
+      const CBaseResource* resource = entry ? readEntry(importer, kind, *entry, target) : nullptr;
+      if (resource) want(openNamesOf(importer, contentOf(*resource)));
     }
+    if (!isListed) open.push_back(name);
   }
+  return open;
 }
 
-void readResources(Import& importer, const Value& resources, const Value& contents, PageResources& target) {
-  PendingResources& pending = importer.State<PendingResources>();
-  if (pending.isBusy && !resources) importer.State<SharedResources>().areInherited = true;
-  pending.jobs.push_back({resources, contents, &target, pending.isBusy});
-  if (pending.isBusy) return;
-  Batch batch(pending);
-  // The shared lists come last, when it is known whether some content inherits them.
-  while (!pending.jobs.empty() || !pending.sharedLists.empty()) {
-    if (!pending.jobs.empty()) {
-      readDictionary(importer, pending.jobs.front());
-      pending.jobs.pop_front();
-    } else {
-      readSharedList(importer, pending.sharedLists.front());
-      pending.sharedLists.pop_front();
-    }
-  }
-  batch.Keep();
+void leaveOpen(Import& importer, const CBaseObject& content, ContentNames names) {
+  importer.State<OpenNames>().byContent[&content] = std::move(names);
 }
 
-void forgetOnFailure(Import& importer, ObjectMap::Entry& entry) {
-  PendingResources& pending = importer.State<PendingResources>();
-  if (pending.isBusy) pending.dependents.push_back(&entry);
+const ContentNames& namesOf(Import& importer, const CPDFStreamObj& stream) {
+  const auto [known, isNew] = importer.State<OpenNames>().byContent.try_emplace(&stream);
+  if (isNew) known->second = namesIn(stream.Contents());
+  return charged(importer, known->second);
 }
 
 }  // namespace Vidudi

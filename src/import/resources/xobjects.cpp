@@ -67,10 +67,6 @@ CPDFPage& createTemplate(Import& importer, const Box& box, DEDIRO::Bytes content
   return form;
 }
 
-DEDIRO::Bytes contentOf(const Import& importer, const Dict& form) {
-  return form.IsStream() && !importer.Wants(ifEnumFonts) ? decodeStream(form) : DEDIRO::Bytes();
-}
-
 CPDFPage* readPostScript(Import& importer, const Value& value) {
   MapSlot<CPDFPage, PostScriptRole> slot(importer, value);
   if (slot.Known()) return slot.Known();
@@ -136,7 +132,7 @@ DEDIRO::CBaseResource* readXObject(Import& importer, const Value& value) {
   return subtype.IsName("/PS") ? readPostScript(importer, value) : nullptr;
 }
 
-CPDFPage* readFormXObject(Import& importer, const Value& value) {
+CPDFPage* readFormXObject(Import& importer, const Value& value, const Value& otherResources) {
   MapSlot<CPDFPage, FormRole> slot(importer, value);
   if (slot.Known() || slot.IsCycle()) return slot.Known();
   const Dict dict = value.AsDict();
@@ -145,8 +141,10 @@ CPDFPage* readFormXObject(Import& importer, const Value& value) {
   auto* group = readTransparencyGroup(importer, dict["/Group"]);
   auto* layer = readOptionalContent(importer, dict["/OC"]);
 
-  DEDIRO::Bytes content = contentOf(importer, dict);
+  DEDIRO::Bytes content = dict.IsStream() ? decodeStream(dict) : DEDIRO::Bytes();
+  ContentNames names = namesIn(content);
   const Box limited = limitedBox(importer, dict, *box, content);
+  if (importer.Wants(ifEnumFonts)) content = {};
   CPDFPage& form = createTemplate(importer, limited, std::move(content));
   dict["/Matrix"].Get(form.matrix);
   form.transparencyGroup = group;
@@ -157,10 +155,11 @@ CPDFPage* readFormXObject(Import& importer, const Value& value) {
   dict["/StructParents"].Get(form.structParents);
 
   slot.Enter(form);
-  forgetOnFailure<FormRole>(importer, value);
   const Value resources = dict["/Resources"];
-  if (!resources) form.SetNoResources();
-  readResources(importer, resources, value, form);
+  names = readResources(importer, resources, names, form);
+  if (otherResources) names = readResources(importer, otherResources, names, form);
+  if (!resources && !form.HasResources()) form.SetNoResources();
+  leaveOpen(importer, form, std::move(names));
   form.SetInUse();
   return slot.Keep(form);
 }

@@ -21,6 +21,30 @@ size_t PageLabels::Set(TPageLabel label) {
   return ranges.size() - 1;
 }
 
+void PageLabels::RemovePage(int32_t page, int32_t pagesLeft) {
+  if (IsPlain()) return;
+  const auto next = std::ranges::upper_bound(ranges, page, {}, &TPageLabel::startPage);
+  const bool endsHere = next == ranges.end() ? page == pagesLeft : next->startPage == page + 1;
+  for (auto label = next; label != ranges.end(); ++label) --label->startPage;
+  if (next == ranges.begin()) return;
+  const auto label = std::prev(next);
+  const bool beginsHere = label->startPage == page;
+  if (endsHere) {
+    if (beginsHere && ranges.size() > 1) ranges.erase(label);
+    return;
+  }
+  // The rest of the range goes on counting where it did.
+  TPageLabel rest = *label;
+  const int64_t number = int64_t{std::max(label->firstNumber, 1)} + page - label->startPage + 1;
+  rest.firstNumber = static_cast<int32_t>(std::min<int64_t>(number, INT32_MAX));
+  rest.startPage = page;
+  if (beginsHere) {
+    *label = std::move(rest);
+  } else {
+    ranges.insert(next, std::move(rest));
+  }
+}
+
 bool PageLabels::IsPlain() const {
   return std::ranges::all_of(ranges, [](const TPageLabel& label) {
     return label.startPage == 0 && label.style == 0 && label.firstNumber == -1 && label.prefix.empty();

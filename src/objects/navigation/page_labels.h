@@ -24,6 +24,8 @@ class PageLabels : public DEDIRO::CBaseObject {
   // Replaces the label that begins on the same page. Otherwise the new one takes the place of all that begin
   // behind it. Returns its index.
   size_t Set(TPageLabel label);
+  // The pages behind it keep their labels. `pagesLeft` is the number of pages afterwards.
+  void RemovePage(int32_t page, int32_t pagesLeft);
   // Whether the labels say no more than that the pages count from 1.
   bool IsPlain() const;
 
