@@ -113,8 +113,9 @@ TEST_F(ScriptFonts, DescribeThemselves) {
 TEST_F(ScriptFonts, OfImportedPagesTellTheirFamily) {
   const std::string input = SmallPdf(
       {"<</Pages 2 0 R>>", "<</Kids[3 0 R]/Count 1>>",
-       "<</MediaBox[0 0 99 99]/Resources<</Font<</F 4 0 R>>>>>>",
-       "<</Subtype/Type1/BaseFont/Sample,Bold/FirstChar 65/LastChar 65/Widths[500]/FontDescriptor<<>>>>"});
+       "<</MediaBox[0 0 99 99]/Contents 5 0 R/Resources<</Font<</F 4 0 R>>>>>>",
+       "<</Subtype/Type1/BaseFont/Sample,Bold/FirstChar 65/LastChar 65/Widths[500]/FontDescriptor<<>>>>",
+       "<</Length 17>>stream\nBT/F 9 Tf(A)Tj ET\nendstream"});
   pdf.call("OpenImportBuffer", input, 0, "");
   pdf.call("ImportPage", 1);
   ASSERT_EQ(pdf.call("EnumDocFonts"), 1);
