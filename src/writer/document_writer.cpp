@@ -95,8 +95,9 @@ int32_t DocumentWriter::WriteXRefAndTrailer(const std::string& id, std::string_v
 
   if (Out().Seek(firstEntries_) < 0) return kCannotWriteFile;  // a full disk, or a pipe
   if (const int32_t code = writeEntries(numbers_.first, numbers_.end); code < 0) return code;
-  Out().Printf("trailer\r<</Size %u/Root %u 0 R/Prev %ld", numbers_.end, numbers_.root, lastXRef);
+  Out().Printf("trailer\r<</Size %u/Root %u 0 R", numbers_.end, numbers_.root);
   if (numbers_.info) Out().Printf("/Info %u 0 R", numbers_.info);
+  Out().Printf("/Prev %ld", lastXRef);
   if (numbers_.encrypt) Out().Printf("/Encrypt %u 0 R", numbers_.encrypt);
   Out().Printf("/ID[<%s><%s>]>>\rstartxref\r0\r", id.c_str(), id.c_str());
   Out().Write("%%EOF");
