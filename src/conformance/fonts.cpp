@@ -10,9 +10,11 @@
 #include "document/state/fonts.h"
 #include "document/state/forms.h"
 #include "pdffonts/font_flags.h"
-#include "pdffonts/imported/imported_font.h"
+#include "pdffonts/imported/simple_font.h"
 #include "pdffonts/imported/type0_font.h"
 #include "pdffonts/loaded_fonts.h"
+#include "pdffonts/std14.h"
+#include "pdffonts/symbol_widths.h"
 
 namespace Vidudi {
 namespace {
@@ -28,7 +30,6 @@ constexpr SearchOrder kTrueTypeFirst = {fbtTrueType, fbtOpenType, fbtType1, fbtD
 constexpr SearchOrder kCompactCIDFirst = {fbtOpenType, fbtTrueType, fbtDisabled, fbtDisabled};
 constexpr SearchOrder kTrueTypeCIDFirst = {fbtTrueType, fbtOpenType, fbtDisabled, fbtDisabled};
 
-constexpr int32_t kFirstSymbolFont = 12;  // among the standard fonts
 constexpr int32_t kCallerCancels = -1;
 
 // A program of the font's own kind is the most likely to have its glyphs and widths.
@@ -56,11 +57,18 @@ struct Candidate {
   uint32_t style;
 };
 
+// An imported one is still a standard font when it has a text map, or widths, of its own.
+int32_t standardIndexOf(const IFont& font) {
+  const auto* imported = dynamic_cast<const CPDFAnsiFontBase*>(&font);
+  const bool isBare = imported && !imported->GetFontDescriptor() && font.GetFontType() != ftType3;
+  return isBare ? FindStdFontIndexByName(imported->GetRecord().baseFont) : font.GetFontIndex();
+}
+
 // Its names, and then the family that usually stands in for it.
 std::vector<Candidate> candidatesFor(const IFont& font, const DRV_FONT::FontNameAndStyle& wanted) {
   constexpr NameHash kLoose = NameHash::LowerCaseNoSpaces;
   std::vector<Candidate> candidates;
-  if (const int32_t index = font.GetFontIndex(); index >= 0) {
+  if (const int32_t index = standardIndexOf(font); index >= 0) {
     candidates = {{FontKey::of(wanted.name, NameHash::Plain, true), wanted.style},
                   {FontKey::of(GetStdFontInfo(index).family, NameHash::Plain, false), wanted.style}};
   } else {
@@ -96,7 +104,7 @@ bool replaceFromHost(Check& check, IFont& font, const DRV_FONT::FontNameAndStyle
 
 void askCaller(Check& check, IFont& font, const DRV_FONT::FontNameAndStyle& wanted) {
   if (!check.onFontNotFound) throw CDrvException(kFontNotEmbedded);
-  const int32_t index = font.GetFontIndex();
+  const int32_t index = standardIndexOf(font);
   const bool isSymbolic = index >= 0 ? index >= kFirstSymbolFont : (font.GetFlags() & kFontSymbolic) != 0;
   const int32_t answer =
       check.onFontNotFound(check.data, &font, wanted.name.c_str(), wanted.style, index, isSymbolic);
@@ -109,7 +117,7 @@ void askCaller(Check& check, IFont& font, const DRV_FONT::FontNameAndStyle& want
 // A standard font, or an imported one without a program.
 bool replaceFont(Check& check, IFont& font) {
   const bool mayStay = check.Has(coNoFontEmbedding);
-  if (mayStay && (font.GetFontIndex() >= 0 || font.IsCIDFont())) return false;
+  if (mayStay && (standardIndexOf(font) >= 0 || font.IsCIDFont())) return false;
   const SearchOrderScope order(check.context.fonts, searchOrderFor(font));
   const DRV_FONT::FontNameAndStyle wanted = BuildFamilyNameAndStyle(font);
   if (replaceFromHost(check, font, wanted)) return true;
@@ -121,7 +129,6 @@ bool replaceFont(Check& check, IFont& font) {
 
 bool embedHostFont(Check& check, CPDFFontBase& font) {
   checkLicence(check, font);
-  if (font.IsEmbedded() && font.GetNewMissingGlyphs() > 0) throw CDrvException(kMissingGlyph);
   if (font.IsEmbedded()) return true;
   if (font.IsEmbeddingRestricted()) return false;
   if (font.IsCIDFont()) throw CDrvException(kCIDFontNotEmbedded);
@@ -161,13 +168,23 @@ void checkFontPDFA(const IFont& font) {
   if (composite && !composite->IsOfOneCollection()) throw CDrvException(kOtherCollection);
 }
 
+// The caller may have chosen stand-ins that are only named. Those for Type 0 fonts lend their programs.
+bool embedStandIns(Check& check) {
+  bool isComplete = true;
+  for (const auto& font : check.context.doc.importedFonts->replacements.all()) {
+    if (!font->IsInUse() || font->IsCIDFont()) continue;
+    isComplete &= embedHostFont(check, static_cast<CPDFFontBase&>(*font));
+  }
+  return isComplete;
+}
+
 }  // namespace
 
 bool embedFonts(Check& check) {
   const Document& doc = check.context.doc;
   bool isComplete = embedAll(check, doc.fonts);
   if (check.IsForPDFA() || check.Has(coFlattenFormFields)) isComplete &= embedAll(check, doc.forms->fonts);
-  return isComplete;
+  return embedStandIns(check) && isComplete;
 }
 
 void checkFontsPDFA(const Document& doc) {

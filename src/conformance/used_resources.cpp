@@ -10,8 +10,11 @@
 namespace Vidudi {
 namespace {
 
-bool isDefaultSpace(const ResourceUse& use) {
-  return use.resource->GetResType() == DEDIRO::ResourceKind::ColorSpace &&
+// Default spaces are not selected by name, and a device space with a name is read as if it had none.
+bool isUsedUnnoticed(const ResourceUse& use) {
+  const auto* space = dynamic_cast<const IPDFColorSpace*>(use.resource);
+  if (!space) return false;
+  return space->IsDevice() ||
          std::ranges::any_of(kDefaultSpaceNames, [&](auto name) { return use.MatchResourceNameStr(name); });
 }
 
@@ -34,7 +37,7 @@ void UsedResources::RemoveUnused(DEDIRO::ResourceKind kind) const {
   for (const auto& [list, used] : used_) {
     size_t place = 0;
     while (const ResourceUse* use = list->NextResource(place, kind)) {
-      if (!used.contains(drawnObject(use->resource)) && !isDefaultSpace(*use))
+      if (!used.contains(drawnObject(use->resource)) && !isUsedUnnoticed(*use))
         list->RemoveResource(*use->resource);
     }
   }

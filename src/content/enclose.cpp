@@ -22,8 +22,9 @@ struct Levels {
   int64_t last = 0;
 };
 struct OpenLevels {
-  Levels states;  // saved graphics states
-  Levels marks;   // marked content: a hidden layer, among others
+  Levels states;        // saved graphics states
+  Levels marks;         // marked content: a hidden layer, among others
+  size_t enclosed = 0;  // bytes at the start that stand between "q" and "Q" already
 };
 
 Cursor skipImageData(Cursor p, Cursor end) {
@@ -35,8 +36,11 @@ Cursor skipImageData(Cursor p, Cursor end) {
 
 OpenLevels countLevels(std::span<const uint8_t> content) {
   OpenLevels levels;
+  const Levels &states = levels.states, &marks = levels.marks;
+  bool isEnclosed = true;
   const Cursor end = content.data() + content.size();
   for (Cursor p = SkipSpaceAndComments(content.data(), end); p < end; p = SkipSpaceAndComments(p, end)) {
+    isEnclosed &= states.last > 0 || IsKeyword("q", p, end);
     if (IsKeywordEnd(*p)) {
       p = *p == '(' || *p == '/' ? SkipObject(p, end) : p + 1;
       continue;
@@ -49,6 +53,10 @@ OpenLevels countLevels(std::span<const uint8_t> content) {
     if (word == "BMC" || word == "BDC") levels.marks.Open();
     if (word == "EMC") levels.marks.Close();
     if (word == "ID") p = skipImageData(p, end);
+    if (isEnclosed && states.last == 0 && marks.last == 0 && marks.lowest == 0) {
+      const Cursor next = SkipSpaceAndComments(p, end);
+      if (IsWhiteSpace(next[-1])) levels.enclosed = static_cast<size_t>(next - content.data());
+    }
   }
   return levels;
 }
@@ -60,11 +68,12 @@ void writeTimes(CStream& content, std::string_view text, int64_t times) {
 }  // namespace
 
 int32_t encloseFrom(CStream& content, size_t start) {
+  const auto [states, marks, enclosed] = countLevels(content.Contents().subspan(start));
+  start += enclosed;
   const Bytes rest(content.Contents().subspan(start));
-  if (rest.empty()) return 0;
-  const auto [states, marks] = countLevels(rest);
-  const int64_t saves = 1 - states.lowest;
   content.SetMemPos(static_cast<int64_t>(start));
+  if (rest.empty()) return content.GetError();
+  const int64_t saves = 1 - states.lowest;
   writeTimes(content, "q\n", saves);
   writeTimes(content, "/Span BMC\n", -marks.lowest);
   content.Write(rest.data(), std::ssize(rest));

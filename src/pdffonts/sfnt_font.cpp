@@ -39,7 +39,9 @@ void CPDFSfntFont::load(DRV_FONT::CTrueTypeBase& program) {
 
   EncodingMap encoding{};
   const int32_t codePage = chooseCodePage(isType0, encoding);
-  if (isTrueType()) glyphManager_->SetDefaultGlyphByCode(encoding[0]);
+  // Some fonts map code 0 to the space, which must not be taken for a missing glyph.
+  const bool isSpace = glyphManager_->CodeToGlyph(encoding[0]) == glyphManager_->CodeToGlyph(encoding[' ']);
+  if (isTrueType() && !isSpace) glyphManager_->SetDefaultGlyphByCode(encoding[0]);
   metrics_.missingWidth = glyphManager_->GetGlyphWidth(glyphManager_->defaultGlyph());
   if (isType0) {
     startCIDFont(asked, codePage, encoding, source_.cmaps);

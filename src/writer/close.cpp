@@ -1,6 +1,8 @@
 #include "writer/close.h"
 
 #include <ctime>
+#include <string_view>
+#include <utility>
 
 #include "content/canvas.h"
 #include "document/cpdf.h"
@@ -40,7 +42,10 @@ int32_t runPhases(Context& context, DocumentWriter& writer) {
   throwIfFailed(catalog.WriteFront());
   throwIfFailed(writePages(context, catalog));
   throwIfFailed(catalog.WriteBack());
-  return writer.WriteXRefAndTrailer(doc.id, doc.catalog->fileComments);
+  // PDF/A allows nothing behind the end of the file.
+  std::string_view comments = doc.catalog->fileComments;
+  if (doc.pdfVersion == pvPDFA_2005) writer.Out().Write(std::exchange(comments, {}));
+  return writer.WriteXRefAndTrailer(doc.id, comments);
 }
 
 }  // namespace

@@ -93,6 +93,7 @@ class Conformance : public Importing {
   std::string asked;  // name, index and whether it is a symbol font
   int32_t answer = 0;
   const char* standIn = "Liberation Sans";
+  const char* standInFile = nullptr;  // is only named
   bool freesDocument = false;
 
  private:
@@ -100,7 +101,9 @@ class Conformance : public Importing {
                                 int32_t index, int32_t isSymbolic) {
     auto& test = *static_cast<Conformance*>(const_cast<void*>(data));
     test.asked += std::string(name) + " " + std::to_string(index) + (isSymbolic ? " symbols;" : ";");
-    if (test.standIn) static_cast<IPDF*>(test.pdf)->ReplaceFontA(font, test.standIn, style, true);
+    IPDF* pdf = test.pdf;
+    if (test.standInFile) return pdf->ReplaceFontExA(font, test.standInFile, false);
+    if (test.standIn) pdf->ReplaceFontA(font, test.standIn, style, true);
     if (test.freesDocument) rbpdfFreePDF(test.pdf);
     return test.answer;
   }
@@ -297,6 +300,97 @@ TEST_F(Conformance, WhatIsChosenOrListedButNeverPaintedPassesPreflight) {
 TEST_F(Conformance, AColourThatIsOnlyChosenAsksForNoIntent) {
   merge(Input{"1 0 0 rg 0 0 9 9 re f 0 0 0 1 K"}.File());
   EXPECT_EQ(check(), niRGB);
+}
+
+TEST_F(Conformance, TemplatesAndPatternsThatOnlyChooseGrayAskForAnIntent) {
+  void (*const draws[])(IPDF*) = {
+      [](IPDF* p) {
+        const int32_t logo = rbpdfBeginTemplate(p, 100, 100);
+        rbpdfSetFillColor(p, PDF_RED);
+        rbpdfRectangle(p, 0, 0, 50, 50, fmFill);
+        rbpdfEndTemplate(p);
+        rbpdfPlaceTemplate(p, logo, 50, 600, 100, 100);
+      },
+      [](IPDF* p) {
+        rbpdfApplyPattern(p, rbpdfCreateStdPattern(p, spCross, 1, 5, PDF_RED, PDF_YELLOW), cmFill, 0);
+        rbpdfRectangle(p, 50, 500, 150, 100, fmFill);
+      }};
+  for (const auto draw : draws) {
+    startAgain();
+    rbpdfAppend(pdf);
+    draw(pdf);
+    rbpdfEndPage(pdf);
+    EXPECT_EQ(checkWithProfiles(), niGray);
+  }
+}
+
+TEST_F(Conformance, WhatWouldBreakTheStandardIsWrittenInAnotherWay) {
+  merge(Input{"/W cs 1 scn 0 0 99 99 re f BT/F 20 Tf 20 20 Td(Hi)Tj ET",
+              "/ColorSpace<</W/DeviceGray>>/Font<</F 5 0 R>>",
+              {"<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FontDescriptor 6 0 R>>",
+               "<</FontName/Helvetica/Flags 32/FontBBox[-210 -299 1032 1075]/FontFile 7 0 R>>",
+               StreamOf(ReadFile("/usr/share/fonts/type1/urw-base35/NimbusSans-Regular.t1"),
+                        "/Length1 0/Length2 0/Length3 0")}}
+            .File());
+  write("Courier", "named");
+  standInFile = "/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf";
+  rbpdfAppend(pdf);
+  rbpdfSetExtColorSpace(pdf, rbpdfCreateICCBasedColorSpace(pdf, (kProfiles + "lab.icc").c_str()));
+  rbpdfSetFillColor(pdf, 0x8090A0);
+  rbpdfRectangle(pdf, 10, 10, 50, 50, fmFill);
+  rbpdfEndPage(pdf);
+  rbpdfAddFileCommentA(pdf, "order 4711");
+  ASSERT_GE(check(), 0) << pdf.TakeErrors();
+  rbpdfAddRenderingIntent(pdf, kRGBProfile.c_str());
+  close();
+  EXPECT_TRUE(IsPDFA(path));
+  EXPECT_NE(show("pages/1/Resources/ColorSpace").find("/W"), std::string::npos);
+  EXPECT_NE(ReadFile(path).find("%order 4711"), std::string::npos);
+}
+
+TEST_F(Conformance, OnlyTextThatIsShownNeedsItsGlyphs) {
+  const auto checkText = [&](bool isWritten) {
+    startAgain();
+    rbpdfAppend(pdf);
+    rbpdfSetFontA(pdf, "Liberation Sans", fsRegular, 12, true, cpUnicode);
+    rbpdfWriteTextW(pdf, 20, 20, isWritten ? u"a日" : u"ab", 2);
+    rbpdfGetTextWidthW(pdf, u"日", 1);
+    rbpdfEndPage(pdf);
+    return check();
+  };
+  EXPECT_GE(checkText(false), 0) << pdf.TakeErrors();
+  EXPECT_EQ(checkText(true), asFatal(kMissingGlyph));
+}
+
+TEST_F(Conformance, ASymbolFontWithATextMapIsOneOfTheStandardFonts) {
+  rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/opentype/urw-base35", false);
+  standIn = "Standard Symbols PS";
+  merge(Input{"BT/F 20 Tf 20 20 Td(a)Tj ET",
+              "/Font<</F 5 0 R>>",
+              {"<</Type/Font/Subtype/Type1/BaseFont/Symbol/ToUnicode 6 0 R>>",
+               StreamOf("1 begincodespacerange<00><ff>endcodespacerange 1 beginbfchar<61><03B1>endbfchar")}}
+            .File());
+  EXPECT_EQ(check(), niGray) << pdf.TakeErrors();
+  EXPECT_EQ(asked, "Symbol 12 symbols;");
+  close();
+  EXPECT_EQ(says("pdftotext", "-"), "α");
+}
+
+TEST_F(Conformance, AFontThatLosesItsEncodingStillTellsItsText) {
+  const std::string file =
+      Input{"BT/F 20 Tf 20 20 Td(ab)Tj ET",
+            "/Font<</F 5 0 R>>",
+            {"<</Type/Font/Subtype/TrueType/BaseFont/ABCDEF+T/FirstChar 97/LastChar 98/Widths[556 556]"
+             "/Encoding<</Differences[97/x/y]>>/FontDescriptor 6 0 R>>",
+             "<</FontName/ABCDEF+T/Flags 4/FontBBox[0 -200 1000 900]/FontFile2 7 0 R>>",
+             StreamOf(ReadFile("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf"))}}
+          .File();
+  rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage | ifPrepareForPDFA);
+  open(file);
+  rbpdfImportPDFFile(pdf, 1, 1, 1);
+  EXPECT_EQ(check(), niGray) << pdf.TakeErrors();
+  close();
+  EXPECT_EQ(says("pdftotext", "-"), "xy");
 }
 
 TEST_F(Conformance, AStandInKeepsTheStandardEncodingAndServesAnEmptyTextToo) {

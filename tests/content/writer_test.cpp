@@ -6,6 +6,7 @@
 #include <sstream>
 #include <vector>
 
+#include "content/enclose.h"
 #include "content/writer/content_writer.h"
 #include "drawn_page.h"
 
@@ -314,6 +315,26 @@ TEST_F(Writer, EnclosesWhatAReopenedPageHoldsWithoutPilingUpLevels) {
   }
   const std::string dashed = "q\n[3 2]0 d\n0 G\n1 w\n1 1 9 9 re\ns\nQ\n";
   EXPECT_EQ(Operators(), dashed + dashed);
+}
+
+TEST(EncloseFrom, LeavesOutWhatIsEnclosedAlready) {
+  const struct {
+    std::string before, after;
+  } cases[] = {
+      {"1 w", "q\n1 w\nQ\n"},
+      {"q 1 w Q\nq q Q Q\n", "q 1 w Q\nq q Q Q\n"},
+      {"q 1 w Q 2 w q Q\n", "q 1 w Q q\n2 w q Q\nQ\n"},
+      {"q Q\nQ 1 w", "q Q\nq\nq\nQ 1 w\nQ\n"},
+      {"q Q\nq 1 w", "q Q\nq\nq 1 w\nQ\nQ\n"},
+      {"q /A BMC Q\nEMC\n", "q\nq /A BMC Q\nEMC\nQ\n"},
+      {"q Q", "q\nq Q\nQ\n"},  // the next operator would stick to it
+  };
+  for (const auto& [before, after] : cases) {
+    DEDIRO::CStream content(64);
+    content.Write(before);
+    EXPECT_EQ(Vidudi::encloseFrom(content, 0), 0);
+    EXPECT_EQ(std::string(content.Contents().begin(), content.Contents().end()), after);
+  }
 }
 
 TEST(ResourceNames, AreUniqueWithinADictionaryOfThePage) {

@@ -140,6 +140,17 @@ TEST(Type1, EmptySubroutine) {
   EXPECT_EQ(loaded.written(), font.clear() + text);
 }
 
+// As macOS writes it.
+TEST(Type1, AnnouncedSubroutinesMayAllBeMissing) {
+  const TestFont font;
+  std::string text = font.privatePart();
+  text.replace(text.find("/Subrs 0"), 8, "/Subrs 4");
+  encryptType1({reinterpret_cast<uint8_t*>(text.data()), text.size()}, kEexecKey);
+  const Loaded loaded(font.clear() + text + TestFont::trailer());
+  ASSERT_EQ(loaded.result, 0);
+  EXPECT_EQ(loaded.written(), font.clear() + text);
+}
+
 TEST(Type1, GlyphMetrics) {
   TestFont font;
   font.subrs = {"3 0 callothersubr pop pop setcurrentpoint return", "0 1 callothersubr return",

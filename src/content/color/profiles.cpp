@@ -41,12 +41,19 @@ int32_t loadProfile(CStream& profile, const char* path) {
   return 0;
 }
 
-// The intent shares the profile of the first space with as many components.
-void shareProfile(Context& context, CPDFOutputIntent& intent, size_t components) {
+// For which class of devices and which colours a profile is.
+std::span<const uint8_t> purposeOf(const TICCProfileInfo& profile) {
+  constexpr size_t kDeviceClass = 12;
+  return std::span(profile.header).subspan(kDeviceClass, 8);
+}
+
+// The intent shares the profile of the first space that serves the same purpose.
+void shareProfile(Context& context, CPDFOutputIntent& intent, const TICCProfileInfo& own) {
   for (const auto& space : context.doc.colorSpaces) {
     auto* icc = dynamic_cast<CICCBasedColorSpace*>(space.get());
     TICCProfileInfo info;
-    if (!icc || icc->components != components || CheckICCProfile(info, icc->profile) < 0) continue;
+    if (!icc || CheckICCProfile(info, icc->profile) < 0) continue;
+    if (!std::ranges::equal(purposeOf(info), purposeOf(own))) continue;
     intent.condition.AssignAnsi(info.description);
     intent.sharedProfile = &icc->profile;
     return;
@@ -142,7 +149,7 @@ int32_t addOutputIntent(Context& context, std::span<const uint8_t> bytes) {
   intent->condition.AssignAnsi(info.description);
   intent->conditionIdentifier.AssignAnsi("ICC 00" + std::to_string(resources.outputIntents.size() + 1));
   if (profile.WriteTo(intent->profile) < 0) return intent->profile.GetError();
-  if (version == pvPDFA_2005 || resources.intentsForPDFA) shareProfile(context, *intent, info.components);
+  if (version == pvPDFA_2005 || resources.intentsForPDFA) shareProfile(context, *intent, info);
   return addTo(resources.outputIntents, std::move(intent));
 }
 

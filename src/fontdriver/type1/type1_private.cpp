@@ -97,13 +97,12 @@ void CType1Program::ReadCharStrings(const uint8_t*& p, const uint8_t* end) {
 }
 
 // /Subrs n array dup i len RD bytes NP ...
-// An array may leave out subroutines that the font does not use.
+// An array may leave out subroutines that the font does not use, even all of them.
 void CType1Program::ReadSubrs(const uint8_t*& p, const uint8_t* end) {
   const uint32_t count = requireUnsigned(p, end);
   if (count == 0) return;
   if (count > 0xFFFF) failType1(kReadFailed);
   skipWord(p, end);  // array
-  if (!DEDIRO::IsKeyword("dup", p, end)) failType1(kReadFailed);
   subrs_.assign(count, {});
   while (takeWord("dup", p, end)) {
     const uint32_t index = requireUnsigned(p, end);

@@ -9,12 +9,14 @@
 
 #include "document/context.h"
 #include "document/state/forms.h"
+#include "fontdriver/text/glyph_names.h"
 #include "import/resources/font_parts.h"
 #include "import/resources/known_fonts.h"
 #include "import/resources/required.h"
 #include "import/resources/resources.h"
 #include "pdffonts/font_flags.h"
 #include "pdffonts/imported/type3_font.h"
+#include "pdffonts/to_unicode.h"
 
 namespace Vidudi {
 namespace {
@@ -74,12 +76,33 @@ void probeProgram(TImportedFontRecord& record) {
   file->kind = FontFileKind::FontFile2;
 }
 
+struct EncodingTexts {
+  std::map<const CPDFEncoding*, CPDFStreamObj*> streams;
+};
+
+// A ToUnicode CMap that says what an encoding said.
+CPDFStreamObj* textsOf(Import& importer, const CPDFEncoding& encoding) {
+  CPDFStreamObj*& stream = importer.State<EncodingTexts>().streams[&encoding];
+  if (stream) return stream;
+  CodeMeanings meanings;
+  for (uint16_t code = 0; code <= kLastCode; ++code) {
+    std::u16string text = DRV_FONT::GlyphNameToText(encoding.GlyphName(static_cast<uint8_t>(code)));
+    if (!text.empty()) meanings.emplace_back(code, std::move(text));
+  }
+  if (meanings.empty()) return nullptr;
+  stream = &importer.context.doc.Create<CPDFStreamObj>();
+  writeToUnicodeCMap(*stream, meanings, CodeLength::OneByte);
+  return stream;
+}
+
 // PDF/A wants a TrueType font either symbolic or with an encoding. Without a program the flag stays: it tells
 // a stand-in that the codes are those of the standard encoding.
-void settleTrueTypeEncoding(const Import& importer, TImportedFontRecord& record) {
+void settleTrueTypeEncoding(Import& importer, TImportedFontRecord& record) {
   if (record.type != ftTrueType || !record.descriptor) return;
   uint32_t& flags = record.descriptor->flags;
   if (isNormalising(importer) && isSymbolic(record)) {
+    const bool tellsTexts = record.encoding && !record.toUnicode && record.descriptor->fontFile;
+    if (tellsTexts) record.toUnicode = textsOf(importer, *record.encoding);
     record.encoding = nullptr;
   } else if (!record.encoding && (flags & kFontNonsymbolic) && record.descriptor->fontFile) {
     flags = (flags & ~kFontNonsymbolic) | kFontSymbolic;

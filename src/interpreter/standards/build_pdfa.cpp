@@ -43,7 +43,7 @@ uint32_t usageOf(const IPDFColorSpace& space) {
 }
 
 uint32_t usageOf(const PaintColor& color) {
-  if (color.IsPattern() && color.Count() == 0) return 0;
+  if (color.IsPattern() && color.Count() == 0) return cuGray;  // validators ask for an intent
   if (color.Kind() == esPattern) {
     if (color.Count() == 2 || color.Count() > 4) throw DEDIRO::CDrvException(kInvalidColorSpace);
     return color.Count() == 1 ? cuGray : color.Count() == 3 ? cuDeviceRGB : cuDeviceCMYK;
@@ -82,9 +82,13 @@ int32_t findForbidden(const CPDFImage& image) {
 
 // In a font of the machine, which also stands in for one without a program, that code is the default glyph.
 bool showsCodeZero(const DRV_FONT::IFont& font, const ShownText& text) {
-  if (font.IsCIDFont() || (font.IsImported() && font.IsEmbedded())) return false;
-  return std::ranges::any_of(text.records, [](const TTextRecordA& record) {
-    return std::string_view(record.Text, record.Length).find('\0') != std::string_view::npos;
+  if (font.IsImported() && (font.IsCIDFont() || font.IsEmbedded())) return false;  // their programs know
+  const std::string_view zero("\0\0", font.IsCIDFont() ? 2 : 1);
+  return std::ranges::any_of(text.records, [zero](const TTextRecordA& record) {
+    const std::string_view codes(record.Text, record.Length);
+    size_t place = 0;
+    while (place < codes.size() && !codes.substr(place).starts_with(zero)) place += zero.size();
+    return place < codes.size();
   });
 }
 
@@ -131,7 +135,12 @@ class CBuildPDFA : public ContentLimits {
     return checkNumbers({x1, y1, x2, y2, x3, y3});
   }
 
-  void ColorSpaceChosen(Paint paint) override { chosen_ |= usageOfChoice(Color(paint)); }
+  // Gray has no default space: the output intent covers it, also where nothing is painted with it.
+  void ColorSpaceChosen(Paint paint) override {
+    const uint32_t usage = usageOfChoice(Color(paint));
+    chosen_ |= usage;
+    usage_ |= usage & cuGray;
+  }
   int32_t ClosePath(int32_t fillMode) override { return noteColors(sidesOfPath(fillMode)); }
   int32_t ClipPath(bool, int32_t fillMode) override { return ClosePath(fillMode); }
 

@@ -182,13 +182,17 @@ void CPDFAnsiFontBase::LoadFont() {
   if (!program_) return;
   subset_ = std::make_unique<FontSubset>(*record_.descriptor);
   BuildWidthsEx();
+  if (!record_.widths.empty()) return;
+  // A standard font may come without them, but PDF/A wants them of every font.
+  record_.firstChar = 0;
+  record_.widths.assign(GetWidths().begin(), GetWidths().end());
 }
 
 void CPDFAnsiFontBase::ReplaceWith(CPDFFontBase& font) {
   if (font.IsCIDFont()) throw CDrvException(kIncompatibleMetrics);
   font.HideFromLookup();
   font.ApplyPDFEncoding(record_.encoding,
-                        {.isSymbolic = (GetFlags() & kFontSymbolic) != 0,
+                        {.isSymbolic = IsSymbolic() || (GetFlags() & kFontSymbolic),
                          .hasControlCodes = record_.type != ftTrueType && beginsAtSpace(record_)});
   BuildWidthsEx();
   imposedWidths_.assign(GetWidths().begin(), GetWidths().end());
