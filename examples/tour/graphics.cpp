@@ -76,7 +76,8 @@ void shadings(Tour& tour) {
   const Value& pdf = tour.pdf;
   tour.section(695, "Shadings, seen through text and through a circle");
   pdf.call("SaveGraphicState");
-  tour.setFont("Helvetica", fsBold, 100, kInk);
+  // Some browsers know the outlines of embedded fonts only.
+  pdf.call("SetFont", "Liberation Sans", fsBold, 100.0, kEmbedded, cp1252);
   pdf.call("SetTextDrawMode", dmClipping);
   pdf.call("WriteText", kLeft - 3, 590.0, "Sunset");
   pdf.call("ApplyShading",
