@@ -11,6 +11,7 @@
 #include "conformance/fonts.h"
 #include "conformance/used_resources.h"
 #include "document/cpdf.h"
+#include "document/state/annotations.h"
 #include "document/state/catalog.h"
 #include "document/state/findings.h"
 #include "document/state/forms.h"
@@ -43,6 +44,9 @@ void beginConversion(Context& context) {
 
 // What would be drawn when the document is closed is drawn now, so that it is checked too.
 void settleAppearances(Check& check) {
+  if (check.IsForPDFA()) {  // it knows no transparency
+    for (const auto& annotation : check.context.doc.annotations->annots) annotation->opacity = 1;
+  }
   createFreeTextAppearances(check.context);
   if (!check.Has(coFlattenFormFields)) return;
   throwIfFailed(flattenForm(check.context, Signatures::Keep));

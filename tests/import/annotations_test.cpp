@@ -31,6 +31,46 @@ TEST_F(ImportedAnnotations, KeepBordersThatAreNotTheDefault) {
   expectLooksLike(file);
 }
 
+TEST_F(ImportedAnnotations, ShowTheirChanges) {
+  const std::string picture = "/AP<</N 14 0 R>>/F 4/Contents(old)/RC(old)";
+  merge(Annotated{
+      "6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 13 0 R",
+      {"<</Subtype/Highlight/Rect[10 10 60 60]/C[0 1 0]/QuadPoints[10 20 60 20 10 10 60 10 10 60 40 60 10 50 "
+       "40 50]" +
+           picture + ">>",
+       "<</Subtype/Stamp/Rect[70 10 90 30]" + picture + ">>",
+       "<</Subtype/Text/Rect[70 40 90 60]" + picture + ">>",
+       "<</Subtype/Square/Rect[100 10 160 60]/C[1 0 0]" + picture + ">>",
+       "<</Subtype/FreeText/Rect[10 100 60 150]/BS<</W 9>>/DA(1 0 0 rg/Helv 9 Tf)" + picture + ">>",
+       "<</Subtype/FreeText/Rect[70 100 120 150]/DA(1 0 0 rg/Helv 9 Tf)" + picture + ">>",
+       "<</Subtype/Link/Rect[130 100 160 120]/H/N/Dest[4 0 R/Fit]>>",
+       "<</Subtype/Link/Rect[130 130 160 150]/Border[0 0 2[5]]/Dest[4 0 R/Fit]>>", SquarePicture("0 0 1")}});
+  for (int32_t annot = 0; annot < 6; ++annot) {
+    rbpdfSetAnnotStringA(pdf, annot, asContent, "");
+    if (annot < 4) rbpdfSetAnnotColor(pdf, annot, fcBorderColor, csDeviceRGB, 0x0000FF);
+  }
+  rbpdfSetAnnotIcon(pdf, 2, aiKey);
+  rbpdfSetAnnotBorderWidth(pdf, 3, 9);
+  rbpdfSetAnnotBorderStyle(pdf, 7, bsSolid);
+  close();
+  EXPECT_EQ(says("qpdf --qdf --object-streams=disable", "-").find("old"), std::string::npos);
+  const auto colorAt = [&](int x, int y) {
+    return says("pdftoppm -l 1 -r 72 -W 1 -H 1 -x " + std::to_string(x) + " -y " + std::to_string(199 - y),
+                "| tail -c 3 | od -An -tx1");
+  };
+  EXPECT_EQ(colorAt(50, 15), "ff0000") << "both lines of the highlight";
+  EXPECT_EQ(colorAt(25, 55), "ff0000");
+  EXPECT_EQ(colorAt(50, 55), "ffffff");
+  EXPECT_EQ(colorAt(80, 20), "0000ff") << "the stamp";
+  EXPECT_EQ(show("pages/1/Annots/3/AP"), "null");
+  EXPECT_EQ(colorAt(106, 30), "ff0000") << "the wide border of the square";
+  EXPECT_EQ(colorAt(14, 125), "ff0000") << "the frame of the text";
+  EXPECT_EQ(colorAt(70, 125), "ffffff") << "a text without one";
+  EXPECT_EQ(show("pages/1/Annots/7/H"), "/N");
+  EXPECT_EQ(show("pages/1/Annots/7/Border"), "null");
+  EXPECT_EQ(show("pages/1/Annots/8/Border"), "[002]");
+}
+
 TEST_F(ImportedAnnotations, AreSharedOnlyByPagesOfOneScale) {
   open(Annotated{"6 0 R 7 0 R",
                  {"<</Subtype/Square/Rect[2 4 6 8]>>", "<</Subtype/Widget/FT/Tx/T(a)/Rect[2 4 6 8]>>"}});

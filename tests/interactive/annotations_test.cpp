@@ -93,6 +93,37 @@ TEST_F(Annotations, OfEveryKindAreValidAndLookTheSameWhenFlattened) {
   }
 }
 
+TEST_F(Annotations, ShowTheirChangesAlsoWhenTheyAreFlattened) {
+  constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
+  for (const int32_t angle : {0, 90}) {
+    start(path);
+    for (const bool isChanged : {false, true}) {
+      if (isChanged) rbpdfAppend(pdf);
+      rbpdfSetOrientationEx(pdf, angle);
+      rbpdfSetOpacity(pdf, 0.5);
+      double y = 500;
+      for (const int32_t type : {atHighlight, atUnderline, atSquiggly, atStrikeOut}) {
+        const int32_t mark =
+            rbpdfHighlightAnnotA(pdf, type, 50, y -= 60, 300, 50, isChanged ? kWhite : kBlack, "", "", "old");
+        if (isChanged) rbpdfSetAnnotColor(pdf, mark, fcBorderColor, csDeviceRGB, kBlack);
+        rbpdfSetAnnotStringA(pdf, mark, asContent, "new");
+      }
+      rbpdfSetLineWidth(pdf, isChanged ? 1 : 8);
+      rbpdfSetLineDashPattern(pdf, isChanged ? "" : "24 24", 0);
+      const int32_t text = rbpdfFreeTextAnnotA(pdf, 50, 50, 300, 100, "", isChanged ? "old" : "new", taLeft);
+      if (isChanged) {
+        rbpdfSetAnnotBorderWidth(pdf, text, 8);
+        rbpdfSetAnnotBorderStyle(pdf, text, bsDashed);
+        rbpdfSetAnnotStringA(pdf, text, asContent, "new");
+      }
+      rbpdfEndPage(pdf);
+    }
+    rbpdfFlattenAnnots(pdf, affUseViewState);
+    ASSERT_TRUE(rbpdfCloseFile(pdf)) << pdf.TakeErrors();
+    EXPECT_EQ(difference(1, 2), 0) << angle;
+  }
+}
+
 TEST_F(Annotations, CoverWhatIsDrawnWithTheSameNumbers) {
   for (const int32_t coords : {pcBottomUp, pcTopDown}) {
     for (const int32_t angle : {0, 90, 180, 270}) {
@@ -173,9 +204,14 @@ TEST_F(Annotations, LinksKeepTheirTargets) {
   rbpdfDeleteAnnotation(pdf, web);
   EXPECT_EQ(rbpdfFindLinkAnnot(pdf, "same"), page);
   EXPECT_EQ(rbpdfFindLinkAnnot(pdf, "other"), -1);
-  rbpdfFileLink(pdf, 0, 0, 9, 9, "я.pdf");
+  const int32_t file = rbpdfFileLink(pdf, 0, 0, 9, 9, "я.pdf");
+  // What they do afterwards may go without them.
+  const int32_t field = text("field");
+  rbpdfAddActionToObj(pdf, otPageLink, oeOnMouseUp, rbpdfCreateHideAction(pdf, field, true), file);
+  rbpdfDeleteField(pdf, field);
+  rbpdfAddActionToObj(pdf, otPageLink, oeOnMouseUp, rbpdfCreateJSActionA(pdf, "after()"), file);
   close();
-  expectObjects({"/URI(same)", "/UF<feff044f002e007000640066>"});
+  expectObjects({"/URI(same)", "/UF<feff044f002e007000640066>", "/JS(after"});
 }
 
 TEST_F(Annotations, ChangeByTheirKind) {

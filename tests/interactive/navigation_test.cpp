@@ -55,6 +55,30 @@ TEST_F(Navigation, BookmarksAreFoundOnceAlsoWhileTheyAreDeleted) {
   EXPECT_NE(OutputOf("pdfinfo -dests " + path).find("2 [ FitH  100"), std::string::npos);
 }
 
+TEST_F(Navigation, ABookmarkLeadsWhereItWasLastSent) {
+  const int32_t named = rbpdfCreateNamedDestA(pdf, "first", 1, dtFit, 0, 0, 0, 0);
+  const int32_t shared = rbpdfCreateGoToAction(pdf, dtFit, 1, 0, 0, 0, 0);
+  const int32_t followed = rbpdfCreateGoToActionEx(pdf, named);
+  attach(otAction, followed, script());
+  rbpdfAddBookmarkExA(pdf, "named", -1, named, false);
+  for (const int32_t action : {shared, followed, shared})
+    attach(otBookmark, rbpdfAddBookmarkA(pdf, "action", -1, 1, false), action);
+  for (const int32_t moved : {0, 1, 2}) {
+    rbpdfChangeBookmarkA(pdf, moved, "moved", -1, 2, false);
+    EXPECT_EQ(bookmark(moved).DestPage, 2);
+    EXPECT_EQ(bookmark(moved).DestType, dtFit);
+    rbpdfSetBookmarkDest(pdf, moved, dtFitH_Top, 50, 0, 0, 0);
+  }
+  rbpdfChangeBookmarkA(pdf, 3, "renamed", -1, 1, false);
+  EXPECT_EQ(rbpdfGetObjActionCount(pdf, otBookmark, 3), 1);
+  rbpdfEndPage(pdf);
+  rbpdfAppend(pdf);
+  close();
+  EXPECT_EQ(OutputOf("mutool show " + path + " outline | cut -d'&' -f1"),
+            "|\t\"moved\"\t#page=2\n|\t\"moved\"\t#page=2\n|\t\"moved\"\t#page=2\n|\t\"renamed\"\t#page=1\n");
+  EXPECT_NE(objects().find("/JS(run"), std::string::npos);
+}
+
 TEST_F(Navigation, ANameOfADestinationIsTakenInBothForms) {
   EXPECT_EQ(rbpdfCreateNamedDestA(pdf, "a", 0, dtFit, 0, 0, 0, 0), kInvalidPageNumber);
   EXPECT_EQ(rbpdfCreateNamedDestA(pdf, "a", 1, dtFit, 0, 0, 0, 0), 0);

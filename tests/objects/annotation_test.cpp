@@ -134,11 +134,19 @@ const Case kCases[] = {
                       }),
     is<CPDFLinkAnnot>("/Link/Border[0 0 2[3 1]]/C[0 0 1]/Dest[3 0 R/XYZ null null null]", atPageLink,
                       [](auto& a) {
-                        a.border = {bsDashed, 2, {3, 1}};
+                        a.border.width = 2;
+                        a.border.SetDashPattern({3, 1});
                         a.color = 0xFF0000;
                       }),
     is<CPDFLinkAnnot>("/Link/Border[0 0 1]/BS<</W 1/S/U>>/Dest[3 0 R/XYZ null null null]", atPageLink,
                       [](auto& a) { a.border.style = bsUnderline; }),
+    // Viewers have their own borders, and invert a link unless it says otherwise.
+    is<CPDFLinkAnnot>("/Link/H/N/A<</S/URI/URI(a)>>", atWebLink,
+                      [](auto& a) {
+                        a.highlightMode = hmNone;
+                        a.border.isStated = false;
+                        a.target = "a";
+                      }),
 };
 
 }  // namespace

@@ -45,14 +45,16 @@ struct Case {
 };
 
 const Case kCases[] = {
-    {"/MK<</CA(4)>>/FT/Btn/F 4/V/Yes/AS/Yes/DV/Off", ftCheckBox,
+    {"/MK<</CA(4)>>/FT/Btn/F 4/H/N/V/Yes/AS/Yes/DV/Off", ftCheckBox,
      [](auto& f) {
        f.expValue.Assign("Yes");
        f.checked = true;
        f.defState = cbUnChecked;
      }},
-    {"/MK<</CA(4)>>/FT/Btn/F 4/AS/Off", ftCheckBox, [](auto& f) { f.expValue.Assign("Yes"); }},
-    {"/MK<</BG[0.2]/BC[1 0 0 0]/R 90>>/FT/Tx/F 4/Ff 4096/DA(/Helv 0 Tf)/V(a)/DV(b)/MaxLen 9/Q 2", ftText,
+    {"/MK<</CA(4)>>/FT/Btn/F 4/H/N/AS/Off", ftCheckBox, [](auto& f) { f.expValue.Assign("Yes"); }},
+    {"/BS<</W 1/S/S>>/MK<</BG[0.2]/BC[1 0 0 0]/R 90>>/FT/Tx/F 4/Ff 4096/DA(/Helv 0 Tf)/V(a)/DV(b)/MaxLen 9/Q "
+     "2",
+     ftText,
      [](auto& f) {
        f.backColor = 51, f.backColorSpace = Vidudi::esDeviceGray;
        f.borderColor = 0xFF000000, f.borderColorSpace = Vidudi::esDeviceCMYK;
@@ -64,14 +66,14 @@ const Case kCases[] = {
        f.maxLen = 9;
        f.textAlign = 2;
      }},
-    // Borders: one of width 1 is what a viewer draws anyway.
-    {"/MK<</BC[0 0 0]>>/FT/Tx/F 4", ftText, [](auto& f) { f.borderColor = 0; }},
+    // Borders: also the usual one is stated.
+    {"/BS<</W 1/S/S>>/MK<</BC[0 0 0]>>/FT/Tx/F 4", ftText, [](auto& f) { f.borderColor = 0; }},
     {"/BS<</W 2/S/S>>/MK<</BC[0 0 0]>>/FT/Tx/F 4", ftText,
      [](auto& f) { f.borderColor = 0, f.border.width = 2; }},
     {"/FT/Tx/F 4", ftText, [](auto& f) { f.borderColor = 0, f.border.width = 0; }},
     {"/BS<</W 1/S/D/D[4 2]>>/FT/Tx/F 4", ftText,
      [](auto& f) {
-       f.border.dashPattern = {4, 2};
+       f.border.SetDashPattern({4, 2});
      }},
     // Names and tool tips.
     {"/FT/Tx/T(n)/NM(u)/TU(tip)/TM(m)/F 4/StructParent 3", ftText,
@@ -81,7 +83,7 @@ const Case kCases[] = {
        f.structParent = 3;
      }},
     // Two of three lines are selected.
-    {"/FT/Ch/F 4/Ff 2097152/Opt[(a)[(2)(b)](c)]/TI 1/V[(2)(c)]/I[1 2]/DV[(2)(c)]", ftListBox,
+    {"/FT/Ch/F 4/Ff 2097152/H/N/Opt[(a)[(2)(b)](c)]/TI 1/V[(2)(c)]/I[1 2]/DV[(2)(c)]", ftListBox,
      [](auto& f) {
        f.fieldFlags = ffMultiSelect;
        f.topIndex = 1;
@@ -90,15 +92,15 @@ const Case kCases[] = {
        }
        f.choiceValues[1].expValue.AssignAnsi("2");
      }},
-    {"/FT/Ch/F 4/Opt[(a)(b)]/V(a)/DV(x)", ftComboBox,
+    {"/FT/Ch/F 4/H/N/Opt[(a)(b)]/V(a)/DV(x)", ftComboBox,
      [](auto& f) {
        for (const char* line : {"a", "b"}) {
          f.choiceValues.push_back({.value = DEDIRO::TDualString(line), .selected = true});
        }
        f.value.AssignAnsi("y"), f.defValue.AssignAnsi("x");
      }},
-    {"/FT/Ch/F 4/V(y)", ftComboBox, [](auto& f) { f.value.AssignAnsi("y"); }},
-    {"/FT/Sig/F 4/M(D:2000)/V 6 0 R", ftSignature,
+    {"/FT/Ch/F 4/H/N/V(y)", ftComboBox, [](auto& f) { f.value.AssignAnsi("y"); }},
+    {"/FT/Sig/F 4/H/N/M(D:2000)/V 6 0 R", ftSignature,
      [](auto& f) { f.sigDict = std::make_unique<CPDFSigDict>(); }},
     {"/T(group)/F 4", ftGroup, [](auto& f) { f.name.AssignAnsi("group"); }},
 };

@@ -46,12 +46,15 @@ void readCommonKeys(Import& importer, const Dict& dict, CPDFBaseAnnot& annotatio
   annotation.rect = readAnnotRect(importer, dict["/Rect"]).value_or(Box{});
   annotation.color = readAnnotColor(dict["/C"]);
   annotation.border = readBorder(importer, dict);
-  annotation.highlightMode = readHighlightMode(dict["/H"]);
+  if (dict.Has("/H")) annotation.highlightMode = readHighlightMode(dict["/H"]);
   annotation.optionalContent = readOptionalContent(importer, dict["/OC"]);
+  // A frame that the text does not have must not come with a change.
+  if (annotation.type == atFreeText && !annotation.border.isStated) annotation.border.width = 0;
   if (!annotation.IsLink()) return;
   if (annotation.highlightMode == hmPushUpd) annotation.highlightMode = hmPush;
   // An empty colour is transparent, whereas a link without one gets a black frame.
-  if (dict["/C"].IsArray() && dict["/C"].AsArray().empty()) annotation.border.width = 0;
+  if (dict["/C"].IsArray() && dict["/C"].AsArray().empty())
+    annotation.border = {.width = 0, .dashPattern = {}, .isStated = true};
 }
 
 void readMarkupKeys(Import& importer, const Dict& dict, CPDFAnnotation& annotation) {

@@ -1,7 +1,5 @@
 #include "import/interactive/look.h"
 
-#include <algorithm>
-
 #include "import/file/keys.h"
 #include "import/resources/xobjects.h"
 #include "objects/core/standard_names.h"
@@ -11,6 +9,7 @@ namespace {
 
 void readBorderStyle(const Import& importer, const Dict& style, TBorder& border) {
   const auto scale = static_cast<float>(importer.scaleX);
+  border.style = bsSolid;
   if (style["/W"].Get(border.width)) border.width *= scale;
   indexInto<&TBorder::style, kBorderStyles>(style["/S"], border);
   // A pattern means nothing to the other styles.
@@ -40,13 +39,14 @@ TBorder readBorder(const Import& importer, const Dict& annotation) {
   border.isStated = annotation.Has("/BS") || annotation.Has("/Border");
   const Array radiiWidthDashes = annotation["/Border"].AsArray();
   radiiWidthDashes[2].Get(border.width);
-  radiiWidthDashes[3].Get(border.dashPattern);
+  border.SetDashPattern(radiiWidthDashes[3].Numbers<float>());
   if (const Dict style = annotation["/BS"].AsDict()) readBorderStyle(importer, style, border);
   return border;
 }
 
 int32_t readHighlightMode(const Value& value) {
-  return std::max<int32_t>(value.NameIndex(kHighlightModes), hmNone);
+  const int32_t mode = value.NameIndex(kHighlightModes);
+  return mode < 0 ? hmInvert : mode;
 }
 
 CPDFPage* readAppearance(Import& importer, const Value& stream) {

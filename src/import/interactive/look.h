@@ -19,7 +19,7 @@ std::vector<float> readPoints(const Import& importer, const Value& value);
 
 // /Border, and /BS, which goes before it.
 TBorder readBorder(const Import& importer, const Dict& annotation);
-// /H; hmNone for anything but the five names.
+// /H; for anything but the five names hmInvert, as viewers take it.
 int32_t readHighlightMode(const Value& value);
 
 // A form as a template. Null for what is no stream. Throws CDrvException.

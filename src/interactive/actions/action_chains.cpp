@@ -69,7 +69,7 @@ void DeleteActionObj(Document& doc, const std::vector<CPDFAction*>& actions) {
   skipDeleted(doc.catalog->actions, deleted);
   for (const auto& annotation : doc.annotations->annots) {
     auto* link = dynamic_cast<CPDFLinkAnnot*>(annotation.get());
-    if (link && skipDeleted(link->action, deleted)) link->ClearInUse();
+    if (link && skipDeleted(link->action, deleted) && link->type == atPageLink) link->ClearInUse();
   }
   const auto& bookmarks = doc.navigation->outlines.items;
   for (size_t i = bookmarks.size(); i-- > 0;) {

@@ -20,7 +20,8 @@ void setPair(const DEDIRO::TDualString& text, const char*& ansi, const char16_t*
 }
 
 CPDFDestination destinationOf(const CPDFLinkAnnot& link) {
-  if (link.action && link.action->type == atGoTo && link.action->dest) return *link.action->dest;
+  const CPDFDestination* ofAction = link.action ? link.action->Destination() : nullptr;
+  if (ofAction) return *ofAction;
   if (link.namedDest) return *link.namedDest;
   return link.dest.value_or(CPDFDestination());
 }
@@ -31,7 +32,7 @@ void describeLink(const CPDFLinkAnnot& link, TPDFAnnotationEx& record) {
   record.DestPos = rectRecord(dest.values);
   record.DestType = dest.type;
   if (!link.target.empty()) record.DestFile = link.target.c_str();
-  const CPDFAction* action = link.action;
+  const CPDFAction* action = link.type == atPageLink ? link.action : nullptr;
   if (!action || action->text.empty() || (action->type != atGoToR && action->type != atURI)) return;
   record.Type = action->type == atURI ? atWebLink : atFileLink;
   record.DestFile = ansiOrNull(action->text);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "content/canvas.h"
 #include "content/color/patterns.h"
@@ -21,29 +22,60 @@ constexpr BoxSize kWaveTile = {10, 12};
 
 int32_t rotationOf(const CPDFBaseAnnot& annotation) { return annotation.page ? annotation.page->rotate : 0; }
 
-void useState(Context& context, const TPDFExtGState& state) {
-  const int32_t handle = createExtGState(context, state);
-  throwIfFailed(handle);
-  throwIfFailed(setExtGState(context, handle));
-}
+// How far the round ends of a highlight stand out, and the control points of their curves.
+struct RoundEnd {
+  explicit RoundEnd(BoxSize text) : curve(std::min(text.width / 2, text.height / 4.5)) {}
 
-void drawHighlight(Context& context, CPDFHighlightAnnot& mark, BoxSize size) {
-  const auto [width, height] = size;
-  const double curve = std::min(width / 2, height / 4.5);  // how far the control points stand out
-  const double bulge = 0.75 * curve;                       // and how far the curve does
-  useState(context, {.BlendMode = bmMultiply, .FillAlpha = mark.opacity < 1 ? mark.opacity : -1});
-  throwIfFailed(setFillColor(context, mark.color));
-  CContentWriter& writer = openWriter(context);
-  const double left = bulge, right = width - bulge;
-  writer.SetCurrentPoint(left, 0);
-  writer.CurveTo(left - curve, curve, left - curve, height - curve, left, height);
-  writer.LineTo(right, height);
-  writer.CurveTo(right + curve, height - curve, right + curve, curve, right, 0);
-  writer.PaintPath(fmFill);
+  double curve;
+  double bulge = 0.75 * curve;
+};
 
-  const size_t axis = rotationOf(mark) % 180 == 0 ? 0 : 1;  // along the text
+// On the page; the text runs along the first axis, or on one that lies on its side along the second.
+void makeRoomForRoundEnds(CPDFHighlightAnnot& mark) {
+  const double bulge = RoundEnd(uprightSizeOf(mark)).bulge;
+  const size_t axis = rotationOf(mark) % 180 == 0 ? 0 : 1;
   mark.rect[axis] -= bulge;
   mark.rect[axis + 2] += bulge;
+}
+
+std::vector<Box> quadBoxes(const std::vector<float>& points) {
+  constexpr size_t kNumbersOfQuad = 8;
+  std::vector<Box> boxes;
+  for (size_t i = 0; i + kNumbersOfQuad <= points.size(); i += kNumbersOfQuad) {
+    const auto [left, right] = std::minmax({points[i], points[i + 2], points[i + 4], points[i + 6]});
+    const auto [bottom, top] = std::minmax({points[i + 1], points[i + 3], points[i + 5], points[i + 7]});
+    boxes.push_back({left, bottom, right, top});
+  }
+  return boxes;
+}
+
+// The pieces of text under the mark, where its appearance shows them. Together they fill the rectangle, which
+// may have moved since they were stated.
+std::vector<Box> piecesOf(const CPDFHighlightAnnot& mark, const CPDFPage& appearance) {
+  std::vector<Box> pieces = quadBoxes(mark.quadPoints);
+  if (pieces.empty()) return pieces;
+  Box all = pieces.front();
+  for (const auto& [left, bottom, right, top] : pieces) {
+    all = {std::min(all[0], left), std::min(all[1], bottom), std::max(all[2], right), std::max(all[3], top)};
+  }
+  const auto [width, height] = uprightSize(mark.rect, 0);
+  const DEDIRO::Matrix toAppearance =
+      CalcAPMatrix({0, 0, width, height}, all, {}) * appearance.matrix.inverse();
+  for (Box& piece : pieces) piece = mappedBox(piece, toAppearance);
+  return pieces;
+}
+
+void drawHighlight(Context& context, const CPDFHighlightAnnot& mark, const Box& text) {
+  const auto [x1, bottom, x2, top] = text;
+  const auto [curve, bulge] = RoundEnd({x2 - x1, top - bottom});
+  throwIfFailed(setFillColor(context, mark.color));
+  CContentWriter& writer = openWriter(context);
+  const double left = x1 + bulge, right = x2 - bulge;
+  writer.SetCurrentPoint(left, bottom);
+  writer.CurveTo(left - curve, bottom + curve, left - curve, top - curve, left, top);
+  writer.LineTo(right, top);
+  writer.CurveTo(right + curve, top - curve, right + curve, bottom + curve, right, bottom);
+  writer.PaintPath(fmFill);
 }
 
 int32_t createWavePattern(Context& context) {
@@ -74,27 +106,28 @@ CPDFPage& createWave(Context& context, double length, uint32_t color) {
   return wave;
 }
 
-void drawSquiggle(Context& context, const CPDFHighlightAnnot& mark, BoxSize size) {
+void drawSquiggle(Context& context, const CPDFHighlightAnnot& mark, const Box& text) {
   constexpr double kCrestsToHeight = 5.85;
   constexpr double kDensity = 0.5695;  // a crest is nearly twice as wide as in its tile
-  const double shrink = size.height / kCrestsToHeight / kWaveTile.height;
-  const double length = size.width / shrink * kDensity;
+  const double width = text[2] - text[0];
+  const double shrink = (text[3] - text[1]) / kCrestsToHeight / kWaveTile.height;
+  const double length = width / shrink * kDensity;
   if (!(length > 0 && std::isfinite(length))) return;
   CPDFPage& wave = createWave(context, length, mark.color);
-  if (mark.opacity < 1) useState(context, {.FillAlpha = mark.opacity});
-  openWriter(context).PlaceTemplate({size.width / length, 0, 0, shrink, 0, std::min(1.0, 1 / shrink)}, wave);
+  const double y = text[1] + std::min(1.0, 1 / shrink);
+  openWriter(context).PlaceTemplate({width / length, 0, 0, shrink, text[0], y}, wave);
 }
 
-void drawLine(Context& context, const CPDFHighlightAnnot& mark, BoxSize size) {
+void drawLine(Context& context, const CPDFHighlightAnnot& mark, const Box& text) {
   const bool isThrough = mark.type == atStrikeOut;
-  const float thickness = checkedFloat(size.height / (isThrough ? 18 : 16));
-  const double y = isThrough ? size.height / 2 - thickness : 2 * thickness + 0.5;
-  if (mark.opacity < 1) useState(context, {.StrokeAlpha = mark.opacity});
+  const double height = text[3] - text[1];
+  const float thickness = checkedFloat(height / (isThrough ? 18 : 16));
+  const double y = text[1] + (isThrough ? height / 2 - thickness : 2 * thickness + 0.5);
   context.doc.gState.lineWidth = thickness;
   throwIfFailed(setStrokeColor(context, mark.color));
   CContentWriter& writer = openWriter(context);
-  writer.SetCurrentPoint(0, y);
-  writer.LineTo(size.width, y);
+  writer.SetCurrentPoint(text[0], y);
+  writer.LineTo(text[2], y);
   writer.Stroke();
 }
 
@@ -112,17 +145,28 @@ CPDFPage& newAppearance(Context& context, const CPDFBaseAnnot& annotation) {
   return appearance;
 }
 
+void useOpacityOf(Context& context, const CPDFBaseAnnot& annotation, int32_t blendMode) {
+  const float alpha = annotation.opacity < 1 ? annotation.opacity : -1;
+  if (alpha < 0 && blendMode == bmNotSet) return;
+  const int32_t handle =
+      createExtGState(context, {.BlendMode = blendMode, .FillAlpha = alpha, .StrokeAlpha = alpha});
+  throwIfFailed(handle);
+  throwIfFailed(setExtGState(context, handle));
+}
+
 void HighlightAnnotQuads(Context& context, CPDFHighlightAnnot& mark) {
-  const BoxSize size = uprightSizeOf(mark);
+  if (mark.type == atHighlight) makeRoomForRoundEnds(mark);
+  drawTextMark(context, mark);
+}
+
+void drawTextMark(Context& context, CPDFHighlightAnnot& mark) {
+  const auto draw = mark.type == atHighlight  ? drawHighlight
+                    : mark.type == atSquiggly ? drawSquiggle
+                                              : drawLine;
   CPDFPage& appearance = newAppearance(context, mark);
   const DrawingScope canvas(context, appearance);
-  if (mark.type == atHighlight) {
-    drawHighlight(context, mark, size);
-  } else if (mark.type == atSquiggly) {
-    drawSquiggle(context, mark, size);
-  } else {
-    drawLine(context, mark, size);
-  }
+  useOpacityOf(context, mark, mark.type == atHighlight ? bmMultiply : bmNotSet);
+  for (const Box& piece : piecesOf(mark, appearance)) draw(context, mark, piece);
   mark.appearance = &appearance;
 }
 
@@ -136,6 +180,7 @@ void drawAnnotFrame(Context& context, const CPDFAnnotation& annotation) {
   if (isStroked) {
     throwIfFailed(setStrokeColor(context, annotation.backColor));
     context.doc.gState.lineWidth = line;
+    context.doc.gState.dash = annotation.border.Dashes();
   }
   throwIfFailed(rectangle(context, line / 2, line / 2, width - line, height - line, fmNoFill));
   throwIfFailed(clipPath(context, cmWinding, !isStroked ? fmFill : isFilled ? fmFillStroke : fmStroke));

@@ -15,8 +15,14 @@ BoxSize uprightSizeOf(const CPDFBaseAnnot& annotation);
 // An empty template of that size, which is not open and not yet the annotation's.
 CPDFPage& newAppearance(Context& context, const CPDFBaseAnnot& annotation);
 
-// Draws a mark over text. The rectangle of a highlight grows by its round ends.
+// Draws a new mark over text. The rectangle of a highlight grows by its round ends.
 void HighlightAnnotQuads(Context& context, CPDFHighlightAnnot& mark);
+// Draws a mark into its rectangle, for the first time or anew.
+void drawTextMark(Context& context, CPDFHighlightAnnot& mark);
+
+// What is drawn on the open canvas from now on is as transparent as the annotation: viewers apply its opacity
+// only to what they draw themselves.
+void useOpacityOf(Context& context, const CPDFBaseAnnot& annotation, int32_t blendMode = bmNotSet);
 
 // On the open canvas: `color` as the background and `backColor` as the border, where they are set. What is
 // drawn afterwards is clipped to it.

@@ -32,12 +32,13 @@ uint32_t textColorOf(const CPDFFreeTextAnnot& annotation) {
   return annotation.textColor == NO_COLOR ? 0 : annotation.textColor;
 }
 
-// Viewers take its colour for the border, and its font from those of the form.
+// Viewers take its colour for the border, if there is one, and its font from those of the form.
 void setDefaultAppearance(Context& context, CPDFFreeTextAnnot& annotation) {
   const IFont& own = fontOf(context, annotation);
   IFont* similar = own.GetCodePage() == cpPDFDocEnc ? formFontLike(context, own) : nullptr;
   IFont& font = similar ? *similar : defaultFormFont(context);
-  const uint32_t color = annotation.backColor == NO_COLOR ? textColorOf(annotation) : annotation.backColor;
+  const bool hasBorder = annotation.backColor != NO_COLOR && annotation.border.width > 0;
+  const uint32_t color = hasBorder ? annotation.backColor : textColorOf(annotation);
   char size[32];
   DEDIRO::RealToStr(size, fontSizeOf(annotation), 1);
   annotation.defaultAppearance =
@@ -72,6 +73,7 @@ void CreateFreeTextAP(Context& context, CPDFFreeTextAnnot& annotation) {
   // Never into the old template: an imported one may be that of other annotations too.
   CPDFPage& appearance = newAppearance(context, annotation);
   const DrawingScope canvas(context, appearance);
+  useOpacityOf(context, annotation);
   drawAnnotFrame(context, annotation);
   drawText(context, annotation);
   annotation.appearance = &appearance;

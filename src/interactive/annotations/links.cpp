@@ -19,7 +19,7 @@ CPDFLinkAnnot& beginLink(Context& context, const AnnotPlace& place, int32_t type
   link.highlightMode = context.doc.annotations->linkHighlightMode;
   link.color = color;
   link.border.style = context.settings.forms->borderStyle;
-  link.border.dashPattern = state.dash;
+  link.border.SetDashPattern(state.dash);
   return link;
 }
 

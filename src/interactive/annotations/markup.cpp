@@ -82,7 +82,7 @@ int32_t createFreeText(Context& context, const AnnotPlace& place, Comment commen
   requireRGBPage(context);
   auto& text = beginAnnot<CPDFFreeTextAnnot>(context, place);
   setComment(text, std::move(comment));
-  text.border.dashPattern = context.doc.gState.dash;
+  text.border.SetDashPattern(context.doc.gState.dash);
   text.color = context.settings.forms->backColor;
   text.backColor = strokeColorAsRGB(context);
   text.textColor = text.backColor;

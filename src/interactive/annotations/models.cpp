@@ -54,7 +54,7 @@ int32_t create3DAnnot(Context& context, const AnnotPlace& place, ModelSource sou
   annotation.author = std::move(source.author);
   annotation.name = std::move(source.name);
   annotation.contents.AssignAnsi("3D Model");
-  annotation.border.dashPattern = context.doc.gState.dash;
+  annotation.border.SetDashPattern(context.doc.gState.dash);
   annotation.backColor = strokeColorAsRGB(context);
   annotation.color = hasImage ? NO_COLOR : context.settings.forms->backColor;
   annotation.stream = &readModel(context.doc, source.modelPath);

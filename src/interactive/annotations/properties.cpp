@@ -23,16 +23,28 @@ CPDFFreeTextAnnot* asFreeText(CPDFBaseAnnot& annotation) {
   return dynamic_cast<CPDFFreeTextAnnot*>(&annotation);
 }
 
-template <typename Value>
-void changeLook(CPDFFreeTextAnnot& text, Value& member, Value value) {
-  if (std::exchange(member, value) != value) text.needsAppearance = true;
+// Viewers draw these from their properties; an old picture would hide the new ones.
+bool isShape(const CPDFBaseAnnot& annotation) {
+  switch (annotation.type) {
+    case atCircle:
+    case atInk:
+    case atLine:
+    case atPolygon:
+    case atPolyLine:
+    case atSquare:
+      return true;
+    default:
+      return false;
+  }
 }
 
-// The poster of a model cannot be drawn by a viewer.
-void outdateAppearance(CPDFBaseAnnot& annotation) {
+// Other kinds do not show the property, or have a picture that nobody could draw again.
+template <typename Value>
+void changeLook(CPDFBaseAnnot& annotation, Value& member, Value value) {
+  if (std::exchange(member, value) == value) return;
   if (CPDFFreeTextAnnot* text = asFreeText(annotation)) {
     text->needsAppearance = true;
-  } else if (annotation.type != at3D) {
+  } else if (isShape(annotation)) {
     annotation.appearance = nullptr;
   }
 }
@@ -43,10 +55,22 @@ void setFreeTextColor(CPDFFreeTextAnnot& text, int32_t colorType, uint32_t rgb) 
   if (colorType == fcTextColor) changeLook(text, text.textColor, rgb);
 }
 
+void setMainColor(Context& context, CPDFBaseAnnot& annotation, uint32_t rgb) {
+  if (annotation.color == rgb) return;
+  changeLook(annotation, annotation.color, rgb);
+  auto* mark = dynamic_cast<CPDFHighlightAnnot*>(&annotation);
+  if (mark && rgb != NO_COLOR) return drawTextMark(context, *mark);
+  if (mark || annotation.type == atText) annotation.appearance = nullptr;
+}
+
 void setContents(CPDFAnnotation& comment, DEDIRO::TDualString text) {
-  if (text.empty() && !comment.contents.empty()) comment.appearance = nullptr;
+  const bool isNew = text.toUnicode() != comment.contents.toUnicode();
   comment.contents = std::move(text);
-  outdateAppearance(comment);
+  if (!isNew) return;
+  // Both repeat the old text.
+  comment.richContents.Clear();
+  if (comment.popup) comment.popup->contents.Clear();
+  if (CPDFFreeTextAnnot* freeText = asFreeText(comment)) freeText->needsAppearance = true;
 }
 
 }  // namespace
@@ -62,32 +86,26 @@ CPDFBaseAnnot& pageAnnotAt(Context& context, int32_t index) {
 }
 
 void setAnnotBorderStyle(CPDFBaseAnnot& annotation, int32_t style) {
-  CPDFFreeTextAnnot* text = asFreeText(annotation);
-  if (!text) {
-    annotation.border.style = style;
-  } else if (style == bsSolid || style == bsDashed) {
-    changeLook(*text, text->border.style, style);
-  }
+  if (asFreeText(annotation) && style != bsSolid && style != bsDashed) return;
+  changeLook(annotation, annotation.border.style, style);
+  annotation.border.isStated = true;
 }
 
 void setAnnotBorderWidth(CPDFBaseAnnot& annotation, double width) {
   require(width >= 0, kInvalidValue);
-  if (CPDFFreeTextAnnot* text = asFreeText(annotation))
-    return changeLook(*text, text->border.width, checkedFloat(width));
-  annotation.border.width = checkedFloat(width);
+  changeLook(annotation, annotation.border.width, checkedFloat(width));
+  annotation.border.isStated = true;
 }
 
-void setAnnotColor(CPDFBaseAnnot& annotation, int32_t colorType, uint32_t rgb) {
+void setAnnotColor(Context& context, CPDFBaseAnnot& annotation, int32_t colorType, uint32_t rgb) {
   if (CPDFFreeTextAnnot* text = asFreeText(annotation)) return setFreeTextColor(*text, colorType, rgb);
   require(colorType != fcTextColor, kWrongAnnotationType);
   if (colorType == fcBorderColor) {
-    annotation.color = rgb;
-    outdateAppearance(annotation);
+    setMainColor(context, annotation, rgb);
   } else if (colorType == fcBackColor) {
     CPDFAnnotation* comment = asComment(annotation);
     require(comment, kWrongAnnotationType);
-    comment->backColor = rgb;
-    outdateAppearance(annotation);
+    changeLook(annotation, comment->backColor, rgb);
   }
 }
 

@@ -1,5 +1,6 @@
-// Changes to annotations of every kind, made here or imported. A free text is drawn anew after a change that
-// shows; most others lose their appearance, so that the viewer draws them. Whatever is refused throws.
+// Changes to annotations of every kind, made here or imported. After a change that shows, free text and marks
+// over text are drawn anew; notes and shapes lose their appearance, so that the viewer draws them. The
+// pictures of all others stay. Whatever is refused throws.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +18,7 @@ CPDFBaseAnnot& pageAnnotAt(Context& context, int32_t index);
 void setAnnotBorderStyle(CPDFBaseAnnot& annotation, int32_t style);
 void setAnnotBorderWidth(CPDFBaseAnnot& annotation, double width);
 // By an fc constant.
-void setAnnotColor(CPDFBaseAnnot& annotation, int32_t colorType, uint32_t rgb);
+void setAnnotColor(Context& context, CPDFBaseAnnot& annotation, int32_t colorType, uint32_t rgb);
 // By an `as` constant.
 void setAnnotString(CPDFBaseAnnot& annotation, int32_t stringType, DEDIRO::TDualString text);
 void setAnnotSubject(Document& doc, CPDFBaseAnnot& annotation, DEDIRO::TDualString subject);

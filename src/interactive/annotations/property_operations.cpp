@@ -1,4 +1,6 @@
 // The operations that change, describe and delete annotations.
+#include <utility>
+
 #include "content/canvas.h"
 #include "document/cpdf.h"
 #include "interactive/annotations/annot_record.h"
@@ -34,7 +36,7 @@ int32_t CPDF::SetAnnotBorderWidth(int32_t handle, double width) {
 int32_t CPDF::SetAnnotColor(int32_t handle, int32_t colorType, int32_t space, uint32_t color) {
   return Guarded("SetAnnotColor", [&](Context& context) {
     const uint32_t rgb = color == NO_COLOR ? color : DEDIRO::ConvertColor(space, esDeviceRGB, color);
-    setAnnotColor(annotAt(context.doc, handle), colorType, rgb);
+    setAnnotColor(context, annotAt(context.doc, handle), colorType, rgb);
   });
 }
 
@@ -42,7 +44,7 @@ int32_t CPDF::SetAnnotIcon(int32_t handle, int32_t icon) {
   return Guarded("SetAnnotIcon", [&](Context& context) {
     auto* note = dynamic_cast<CPDFTextAnnot*>(&annotAt(context.doc, handle));
     require(note, kWrongAnnotationType);
-    note->icon = icon;
+    if (std::exchange(note->icon, icon) != icon) note->appearance = nullptr;
   });
 }
 

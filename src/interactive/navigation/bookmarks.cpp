@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "document/document.h"
+#include "document/state/annotations.h"
 #include "document/state/catalog.h"
 #include "document/state/navigation.h"
 #include "interactive/checks.h"
@@ -43,15 +44,33 @@ double topOfPage(const Document& doc, int32_t index) {
 }
 
 const CPDFDestination& destinationOf(const TBookmark& bookmark) {
-  const CPDFAction* action = bookmark.action;
-  if (action && action->type == atGoTo && action->dest) return *action->dest;
+  const CPDFDestination* ofAction = bookmark.action ? bookmark.action->Destination() : nullptr;
+  if (ofAction) return *ofAction;
   if (bookmark.namedDest) return *bookmark.namedDest;
   return bookmark.dest;
 }
 
+// Gives the bookmark this destination of its own, in place of a named one or of a go-to action: others may
+// use those too. What the action is followed by stays.
+void setDestination(Document& doc, TBookmark& bookmark, const CPDFDestination& dest) {
+  const CPDFAction* old = bookmark.action;
+  if (old && old->Destination()) {
+    CPDFAction* own = nullptr;
+    if (old->next) {
+      own = &doc.annotations->AddAction(atGoTo);
+      own->dest = dest;
+      own->next = old->next;
+    }
+    bookmark.action = own;
+  }
+  bookmark.dest = dest;
+  bookmark.namedDest = nullptr;
+  bookmark.isHeading = false;
+}
+
 bool matches(const TBookmark& bookmark, const BookmarkSearch& search) {
   if (search.page < 1) return !search.text.empty() && bookmark.title.ContainsNoCase(search.text);
-  if (bookmark.action ? !bookmark.action->dest : bookmark.isHeading) return false;
+  if (bookmark.action ? !bookmark.action->Destination() : bookmark.isHeading) return false;
   return pageNumberOf(destinationOf(bookmark)) == search.page;
 }
 
@@ -75,9 +94,17 @@ int32_t addNamedBookmark(Document& doc, BookmarkEntry entry, int32_t namedDest) 
 void changeBookmark(Document& doc, int32_t handle, BookmarkEntry entry, int32_t pageNumber) {
   TBookmark& bookmark = bookmarkAt(doc, handle);
   checkParent(doc, entry.parent);
-  bookmark.dest.page = pageIndexOf(pageNumber);
-  bookmark.isHeading = false;
+  CPDFDestination dest = destinationOf(bookmark);
+  const int32_t page = std::exchange(dest.page, pageIndexOf(pageNumber));
+  if (dest.page != page || bookmark.isHeading) setDestination(doc, bookmark, dest);
   assign(bookmark, std::move(entry));
+}
+
+void setBookmarkDest(Document& doc, int32_t handle, int32_t type, const DestValues& values) {
+  TBookmark& bookmark = bookmarkAt(doc, handle);
+  require(type >= dtXY_Zoom && type <= dtFitBV_Left, kNoSuchDestType);
+  const int32_t page = destinationOf(bookmark).page;
+  setDestination(doc, bookmark, {.page = page, .values = toPageValues(doc, type, values), .type = type});
 }
 
 void deleteBookmark(Document& doc, size_t index) {

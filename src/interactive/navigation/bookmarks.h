@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "interactive/navigation/destinations.h"
 #include "objects/navigation/outline.h"
 #include "public/records/navigation.h"
 
@@ -23,7 +24,9 @@ TBookmark& bookmarkAt(const Document& doc, int32_t handle);
 // To the top of a page, or to a named destination. Both give the handle.
 int32_t addBookmark(Document& doc, BookmarkEntry entry, int32_t pageNumber);
 int32_t addNamedBookmark(Document& doc, BookmarkEntry entry, int32_t namedDest);
+// To another page, seen as before; and to another part of its page.
 void changeBookmark(Document& doc, int32_t handle, BookmarkEntry entry, int32_t pageNumber);
+void setBookmarkDest(Document& doc, int32_t handle, int32_t type, const DestValues& values);
 // Its children move up to its parent, and the later bookmarks to lower handles.
 void deleteBookmark(Document& doc, size_t index);
 // The shape of the tree stays, and each place keeps its style and whether it is open.

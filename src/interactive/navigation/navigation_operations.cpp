@@ -66,10 +66,7 @@ int32_t CPDF::ChangeBookmarkW(int32_t handle, const char16_t* title, int32_t par
 
 int32_t CPDF::SetBookmarkDest(int32_t handle, int32_t destType, double a, double b, double c, double d) {
   return Guarded("SetBookmarkDest", [&](Context& context) {
-    TBookmark& bookmark = bookmarkAt(context.doc, handle);
-    require(destType >= dtXY_Zoom && destType <= dtFitBV_Left, kNoSuchDestType);
-    bookmark.dest.type = destType;
-    bookmark.dest.values = toPageValues(context.doc, destType, {a, b, c, d});
+    setBookmarkDest(context.doc, handle, destType, {a, b, c, d});
   });
 }
 

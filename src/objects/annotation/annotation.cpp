@@ -39,7 +39,7 @@ bool alwaysHasDate(int32_t type) {
 }  // namespace
 
 std::string_view HighlightName(int32_t mode) {
-  if (mode == hmNone) return {};
+  if (mode == hmInvert) return {};
   const bool isKnown = mode > hmNone && mode < std::ssize(kHighlightModes);
   return kHighlightModes[isKnown ? mode : hmNone];
 }
@@ -50,7 +50,7 @@ int32_t CPDFBaseAnnot::WriteObject(ObjectWriter& writer) {
   keys.Name("/Subtype", kSubtypes, type);
   keys.Reals("/Rect", rect);
   if (flags > 0) keys.Int("/F", flags);
-  keys.Name("/H", HighlightName(highlightMode));
+  if (IsLink() || highlightMode != hmNone) keys.Name("/H", HighlightName(highlightMode));
   keys.Real("/CA", opacity, 1);
   keys.Text("/NM", name);
   keys.Ref("/OC", optionalContent);
@@ -65,28 +65,27 @@ void CPDFBaseAnnot::VisitParts(const PartVisitor& visit) {
 }
 
 void CPDFBaseAnnot::writeBorder(KeyWriter& keys) const {
-  const bool isPlain = border.dashPattern.empty();
   if (type == atText) return;
-  if (type == atFreeText) {
-    // Its appearance is drawn without the pattern.
-    TBorder{.style = border.style, .width = border.width, .dashPattern = {}}.WriteStyle(keys);
-  } else if (IsLink()) {
-    DEDIRO::CStream& out = keys.Raw("/Border");
-    out.Printf("[0 0 %f", static_cast<double>(border.width));
-    keys.Reals("", border.dashPattern);
-    out.Write("]");
-    const bool hasStyle = border.style != bsSolid || color != NO_COLOR;
-    if (isPlain && hasStyle) border.WriteStyle(keys);
-  } else if (border.isStated || !isPlain || (border.width > 0 && color != NO_COLOR)) {
-    border.WriteStyle(keys);
-  }
+  if (IsLink()) return writeLinkBorder(keys);
+  const bool isSeen = border.width > 0 && (color != NO_COLOR || border.style == bsDashed);
+  if (type == atFreeText || border.isStated || isSeen) border.WriteStyle(keys);
+}
+
+void CPDFBaseAnnot::writeLinkBorder(KeyWriter& keys) const {
+  if (!border.isStated) return;
+  const bool hasPattern = border.style == bsDashed && !border.dashPattern.empty();
+  DEDIRO::CStream& out = keys.Raw("/Border");
+  out.Printf("[0 0 %f", static_cast<double>(border.width));
+  if (hasPattern) keys.Reals("", border.dashPattern);
+  out.Write("]");
+  const bool hasStyle = border.style != bsSolid || color != NO_COLOR;
+  if (hasStyle && !hasPattern) border.WriteStyle(keys);
 }
 
 void CPDFLinkAnnot::VisitParts(const PartVisitor& visit) {
   CPDFBaseAnnot::VisitParts(visit);
-  if (type != atPageLink) return;
   visit(action);
-  visit(uriAction);
+  if (type == atPageLink) visit(uriAction);
 }
 
 void CPDFLinkAnnot::writeKeys(KeyWriter& keys) const {
@@ -103,6 +102,7 @@ void CPDFLinkAnnot::writeKeys(KeyWriter& keys) const {
     WriteFileSpec(launch, DEDIRO::TDualString(target, true));
     launch.Bool("/NewWindow", true);
   }
+  launch.Ref("/Next", action);
 }
 
 void CPDFLinkAnnot::writePageTarget(KeyWriter& keys) const {

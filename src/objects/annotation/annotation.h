@@ -29,7 +29,7 @@ class CPDFAction;
 class CPDFOCGroup;
 class CPDFPage;
 
-// The value of "/H"; empty for hmNone, which leaves it to the viewer.
+// The value of "/H"; empty for hmInvert, which is what viewers do without one.
 std::string_view HighlightName(int32_t mode);
 
 class CPDFBaseAnnot : public DEDIRO::CBaseObject {
@@ -63,13 +63,19 @@ class CPDFBaseAnnot : public DEDIRO::CBaseObject {
   // The entries beyond those that all annotations have.
   virtual void writeKeys(KeyWriter& keys) const = 0;
   void writeBorder(KeyWriter& keys) const;
+
+ private:
+  void writeLinkBorder(KeyWriter& keys) const;
 };
 
 // By its type a link leads to a page, opens a web address or launches a file. A page link does the first that
-// it has of: action, namedDest, dest.
+// it has of: action, namedDest, dest. The others do their action afterwards.
 class CPDFLinkAnnot : public CPDFBaseAnnot {
  public:
-  using CPDFBaseAnnot::CPDFBaseAnnot;
+  CPDFLinkAnnot(int32_t annotType, int32_t annotHandle) : CPDFBaseAnnot(annotType, annotHandle) {
+    border.isStated = true;
+    highlightMode = hmInvert;
+  }
   void VisitParts(const PartVisitor& visit) override;
 
   CPDFAction* action = nullptr;

@@ -40,7 +40,7 @@ int32_t CPDFField::WriteObject(ObjectWriter& writer) {
   keys.Text("/TM", mapName);
   keys.Int("/F", annotFlags, 0);
   keys.Int("/Ff", fieldFlags, 0);
-  if (fieldType != ftText && fieldType != ftRadioBtn) keys.Name("/H", HighlightName(highlightMode));
+  if (isWidget() && fieldType != ftText) keys.Name("/H", HighlightName(highlightMode));
   if (!defaultAppearance.empty()) keys.String("/DA", defaultAppearance);
   if (structParent >= 0) keys.Int("/StructParent", structParent);
   keys.Ref("/Parent", parent);
@@ -57,10 +57,10 @@ void CPDFField::writeWidget(KeyWriter& keys) const {
   keys.Name("/Subtype", "/Widget");
   keys.Reals("/Rect", rect);
   keys.Ref("/P", page);
-  const bool isDashed = !border.dashPattern.empty() && border.width > 0;
-  const bool isWide =
-      border.width != 1 && (fieldType == ftButton || (border.width > 0 && borderColor != NO_COLOR));
-  if (border.isStated || isDashed || isWide || border.style != bsSolid) border.WriteStyle(keys);
+  // Also the usual one: some viewers draw a border only where its style is stated.
+  const bool hasLine = border.width > 0 && borderColor != NO_COLOR;
+  const bool hasOtherWidth = fieldType == ftButton && border.width != 1;
+  if (border.isStated || hasLine || hasOtherWidth || border.style != bsSolid) border.WriteStyle(keys);
   {
     SubDict look = keys.DictIfAny("/MK");
     writeLook(look);

@@ -154,6 +154,11 @@ bool CPDFAction::hasScriptStream() const {
   return type == atJavaScript && text.length() > kLongestInlineScript;
 }
 
+const CPDFDestination* CPDFAction::Destination() const {
+  if (type != atGoTo) return nullptr;
+  return namedDest ? namedDest : dest ? &*dest : nullptr;
+}
+
 void CPDFAction::writeJavaScript(KeyWriter& keys) const {
   if (hasScriptStream()) {
     keys.Ref("/JS", &scriptStream_);

@@ -56,6 +56,9 @@ class CPDFAction : public DEDIRO::CBaseObject {
   int32_t WriteObject(ObjectWriter& writer) override;
   void VisitParts(const PartVisitor& visit) override;
 
+  // Where a go-to action leads. Null for all others.
+  const CPDFDestination* Destination() const;
+
   static constexpr int32_t kNoBead = 0x7FFFFFFF;
 
   int32_t type;
