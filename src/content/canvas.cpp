@@ -125,7 +125,7 @@ int32_t closeCanvas(Context& context) {
   CPDFPage& page = *doc.currPage;
   const int32_t code = codeOf([&] {
     CContentWriter& writer = *doc.contentWriter;
-    if (writer.HasOpenTag()) return kTagIsOpen;
+    if (writer.HasOpenTag() && !writer.KeepsMarks()) return kTagIsOpen;
     if (writer.HasSegments()) {
       writer.DiscardPath();
       context.Warn(kOpenPath);
@@ -210,6 +210,30 @@ void DrawingScope::leave() {
 DrawingScope::~DrawingScope() {
   if (context_.Stopped()) return;
   if (const int32_t code = codeOf([this] { leave(); }); code < 0) context_.FailLater(asFatal(code));
+}
+
+OpenParts::OpenParts(Context& context)
+    : context_(context),
+      edition_(openWriter(context).GetEdition()),
+      savedStates_(context.doc.savedStates.end() - context.doc.currPage->savedStates,
+                   context.doc.savedStates.end()),
+      marks_(openWriter(context).KeepMarks()) {}
+
+void OpenParts::Continue() const {
+  CContentWriter& writer = openWriter(context_);
+  if (writer.GetEdition() == edition_) return;
+  Document& doc = context_.doc;
+  if (doc.currPage->savedStates == 0 && !savedStates_.empty()) {
+    const TGraphicState present = doc.gState;
+    for (const SavedState& saved : savedStates_) {
+      doc.gState = saved.state;
+      writer.BeginLevel();
+      throwIfFailed(saveGraphicState(context_));
+    }
+    doc.gState = present;
+    writer.BeginLevel();
+  }
+  writer.ContinueMarks(*marks_);
 }
 
 }  // namespace Vidudi

@@ -9,7 +9,9 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
+#include <vector>
 
 #include "content/writer/content_writer.h"
 #include "document/context.h"
@@ -67,6 +69,22 @@ class DrawingScope {
   Box textRect_;
   size_t canvases_;
   size_t savedStates_;
+};
+
+// For text that goes on on another canvas: what the caller has open on this one. Until it is destroyed, the
+// canvas may end with an open tag.
+class OpenParts {
+ public:
+  explicit OpenParts(Context& context);
+  // Opens the layers and tags again, and saves the graphics states. Does nothing on the same canvas, and not
+  // what the caller has done himself.
+  void Continue() const;
+
+ private:
+  Context& context_;
+  uint64_t edition_;
+  std::vector<SavedState> savedStates_;
+  std::shared_ptr<const OpenMarks> marks_;
 };
 
 }  // namespace Vidudi

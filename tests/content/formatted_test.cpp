@@ -136,6 +136,17 @@ TEST_F(FormattedText, PutsEachWordInItsPlace) {
       {taLeft, "a\\np#b", "a@0,10 | b@0,10 "},
       {taLeft, "1\n2\n3\nfour fifth5\n6", "1@0,10 2@0,20 3@0,30 four@0,40 | fifth5@0,10 6@0,20 "},
       {taLeft, "1\n2\n\\LI[0,1001,0]\\LI[0,1002,0]x", "1@0,10 2@0,20 1.@0,40 | 2.x@12,10 "},
+      // Lines are as high as what stands on them.
+      {taLeft, "a\n\\LD[20]\\FS[12]b", "a@0,10 b@0,22 "},
+      {taLeft, "a\nb cde fgh \\FS[16]i", "a@0,10 b@0,20 cde@12,20 fgh@36,20 i@0,36 "},
+      {taLeft, "a\\LI[0,1004,6]b\\TR[4]c", "a@0,10 4.@0,24 b@18,24 c@24,20 "},
+      {taLeft, "1\n2\n3\\LI[0,1004,6]\\FS[14]x", "1@0,10 2@0,20 3@0,30 | 4.@0,14 x@18,14 "},
+      // Blanks at the end of a line or of the text count for nothing.
+      {taJustify, "a b                ", "a@0,10 b@12,10 "},
+      {taLeft, "\\TL[3]a\t\t\t\t\t\nb\t\t\t\tc", "a@0,10 b@0,20 c@18,30 "},
+      {taLeft, "abcd efgh.  ijk", "abcd@0,10 efgh.@30,10 ijk@0,20 "},
+      {taLeft, "1\n2\n3\n4\n \n\\ul#\n", "1@0,10 2@0,20 3@0,30 4@0,40 "},
+      {taLeft, "1\n2\n3\n4\n\n5", "1@0,10 2@0,20 3@0,30 4@0,40 | 5@0,10 "},
   };
   for (const auto& each : cases) {
     EXPECT_TRUE(rbpdfWriteFTextA(pdf, each.align, each.text));
@@ -152,6 +163,23 @@ TEST_F(FormattedText, UnderlinesAcrossSpacesAndInTheColourOfEachWord) {
   const std::regex lines(R"(112 689 m\n130 689 l\nS\n1 0 0 RG\n130 689 m\n136 689 l\nS\n)");
   const std::string content = std::regex_replace(ContentOf(path), std::regex(R"(68[89]\.\d+)"), "689");
   EXPECT_TRUE(std::regex_search(content, lines)) << content;
+}
+
+TEST_F(FormattedText, EndsUnderlinesOfFullLinesWithTheirText) {
+  rbpdfWriteFTextA(pdf, taJustify, "\\ul#ab cd \\FC[255]\\FS[10]efghijkl");
+  close();
+  EXPECT_TRUE(std::regex_search(ContentOf(path), std::regex(R"(\n100 68\S+ m\n160 68\S+ l\nS\n)")))
+      << ContentOf(path);
+}
+
+TEST_F(FormattedText, LeadsBookmarksToTheLineOfTheirHeading) {
+  selectUnicodeFont("DejaVu Sans");
+  rbpdfSetFontA(pdf, "DejaVu Sans", 0, 10, true, cp1250);
+  rbpdfWriteFTextA(pdf, taLeft, "1\n2\\BM[\x8A]3\n4\n\\BM[Next]\\FS[20]5\\BM[End]");
+  close();
+  const std::string outline = OutputOf("mutool show " + path + " outline");
+  const std::regex entries(R"("Š"\s+#page=1&\S*?,152\D[^]*"Next"\s+#page=2&\S*?,142\D[^]*"End"\s+#page=2&)");
+  EXPECT_TRUE(std::regex_search(outline, entries)) << outline;
 }
 
 TEST_F(FormattedText, KeepsSomeOfWhatCommandsSetAndMeasuringNothing) {
@@ -253,17 +281,78 @@ TEST_F(FormattedText, TakesBulletsFromTheListFontOrElseFromItsOwn) {
   EXPECT_EQ(words(), "•@0,20 a@16,20 •@0,40 b@16,40 -@0,60 c@14,60 λ@0,80 d@15,80 ");
 }
 
+// The callback itself draws bottom-up, with text on its baseline.
 TEST_F(FormattedText, AppendsPagesWithTheirTemplatesInTheCallersCoordinates) {
-  rbpdfSetPageCoords(pdf, pcTopDown);
-  const int32_t header = rbpdfBeginTemplate(pdf, 100, 20);
-  rbpdfSetFontA(pdf, "Courier", 0, 10, false, cp1252);
-  rbpdfWriteTextA(pdf, 0, 0, "head", 4);
-  rbpdfEndTemplate(pdf);
-  rbpdfAutoTemplate(pdf, header, 100, 30, 0, 0);
-  rbpdfWriteFTextA(pdf, taLeft, "a\\np#b");
-  EXPECT_EQ(rbpdfGetPageCoords(pdf), pcTopDown);
-  close();
-  EXPECT_EQ(OutputOf("pdftotext -f 2 -y 0 -H 50 -W 600 " + path + " -"), "head\n\n\f");
+  for (const bool hasCallback : {false, true}) {
+    rbpdfSetPageCoords(pdf, pcTopDown);
+    const int32_t header = rbpdfBeginTemplate(pdf, 100, 20);
+    rbpdfSetFontA(pdf, "Courier", 0, 10, false, cp1252);
+    rbpdfWriteTextA(pdf, 0, 0, "head", 4);
+    rbpdfEndTemplate(pdf);
+    rbpdfAutoTemplate(pdf, header, 100, 30, 0, 0);
+    if (hasCallback) {
+      atPageBreak([&](double, double, bool) {
+        rbpdfWriteTextA(pdf, 100, 20, "foot", 4);
+        rbpdfEndPage(pdf);
+        rbpdfAppend(pdf);
+        return 0;
+      });
+    }
+    rbpdfWriteFTextA(pdf, taLeft, "a\\np#b");
+    EXPECT_EQ(rbpdfGetPageCoords(pdf), pcTopDown);
+    EXPECT_EQ(rbpdfGetFontOrigin(pdf), orTopLeft);
+    close();
+    EXPECT_EQ(OutputOf("pdftotext -f 2 -y 0 -H 50 -W 600 " + path + " -"), "head\n\n\f");
+    EXPECT_EQ(ContentOf(path).find("100 20 Tm") != std::string::npos, hasCallback) << ContentOf(path);
+    start();
+  }
+}
+
+// Layers, tags, transparency and outlines of text: what the caller has set for it holds on every page.
+TEST_F(FormattedText, LooksTheSameOnTheNextPage) {
+  TPDFExtGState transparency;
+  transparency.StrokeAlpha = 0.5;
+  for (const bool hasCallback : {false, true}) {
+    if (hasCallback) {
+      atPageBreak([&](double, double, bool) {
+        rbpdfSetLineWidth(pdf, 7);
+        rbpdfEndPage(pdf);
+        rbpdfAppend(pdf);
+        return 0;
+      });
+    }
+    rbpdfCreateStructureTree(pdf);
+    rbpdfSaveGraphicState(pdf);
+    rbpdfSetExtGState(pdf, rbpdfCreateExtGState(pdf, &transparency));
+    rbpdfSetTextDrawMode(pdf, dmStroke);
+    rbpdfSetLineWidth(pdf, 3);
+    rbpdfSetLineCapStyle(pdf, csRoundCap);
+    rbpdfBeginLayer(pdf, rbpdfCreateOCGA(pdf, "Internal", true, false, oiView));
+    rbpdfOpenTagA(pdf, btP, nullptr, nullptr, nullptr);
+    EXPECT_TRUE(rbpdfWriteFTextA(pdf, taLeft, "1\n2\n3\n4\n5"));
+    EXPECT_EQ(rbpdfGetLineWidth(pdf), 3);
+    EXPECT_EQ(rbpdfGetLineCapStyle(pdf), csRoundCap);
+    EXPECT_TRUE(rbpdfCloseTag(pdf));
+    EXPECT_TRUE(rbpdfEndLayer(pdf));
+    EXPECT_TRUE(rbpdfRestoreGraphicState(pdf));
+    EXPECT_EQ(rbpdfGetLineWidth(pdf), 1);
+    close();
+    EXPECT_TRUE(IsValidPdf(path));
+    const std::regex marked(
+        R"(^q\n/\w+ gs\n/OC/\w+ BDC\n/P<</MCID 0>>BDC\n[^]*\n3 w\n[^]*1 Tr\n[^]*\nET\n(EMC\nEMC\nQ|Q\nEMC\nEMC)\n$)");
+    for (const int page : {1, 2})
+      EXPECT_TRUE(std::regex_search(ContentOf(path, page), marked)) << ContentOf(path, page);
+    EXPECT_EQ(OutputOf("mutool show -g " + path + " grep | grep -c '/S/P[/>]'"), "1\n") << "one paragraph";
+    start();
+  }
+}
+
+TEST_F(FormattedText, FitsIntoTheHeightThatItMeasures) {
+  rbpdfSetLeading(pdf, 12.3);
+  const double height = rbpdfGetFTextHeightExA(pdf, 60, taLeft, "a");
+  EXPECT_TRUE(rbpdfWriteFTextExA(pdf, 100, 700, 60, height, taLeft, "a")) << pdf.TakeErrors();
+  EXPECT_TRUE(rbpdfWriteFTextExA(pdf, 100, 600, 60, 12.3, taLeft, "a")) << pdf.TakeErrors();
+  EXPECT_FALSE(rbpdfWriteFTextExA(pdf, 100, 500, 60, 12.2, taLeft, "a"));
 }
 
 TEST_F(FormattedText, GoesOnOnPagesThatAreTurnedAlike) {
@@ -272,6 +361,19 @@ TEST_F(FormattedText, GoesOnOnPagesThatAreTurnedAlike) {
   EXPECT_EQ(rbpdfGetOrientation(pdf), 90);
   close();
   EXPECT_EQ(OutputOf("pdftotext -x 690 -y 90 -W 30 -H 30 " + path + " -"), "a\n\n\fb\n\n\fc\n\n\f");
+}
+
+TEST_F(FormattedText, BeginsTheLastLineOfAHebrewParagraphAtTheRight) {
+  std::string ends;
+  for (const int32_t align : {taRight, taJustify}) {
+    selectUnicodeFont("DejaVu Sans");
+    rbpdfSetBidiMode(pdf, bmRightToLeft);
+    rbpdfWriteFTextExW(pdf, 100, 700, 50, -1, align, u"אב גד");
+    const std::string placed = words();
+    EXPECT_TRUE(ends.empty() || placed == ends) << placed << ends;
+    ends = placed;
+    start();
+  }
 }
 
 // The lines stay in the order of reading; each of them is turned round by itself.
@@ -293,6 +395,20 @@ TEST_F(FormattedText, SplitsChineseBetweenCharactersOfAnyEncoding) {
   rbpdfWriteFTextExA(pdf, 100, 700, 60, -1, taLeft, "\xD6\xD0\xCE\xC4\xD7\xD6");
   EXPECT_EQ(words(), "中@0,25 文@25,25 字@0,50 ");
   EXPECT_EQ(pdf.TakeErrors(), "");
+}
+
+// Code page 932 has a yen sign in the place of the backslash. Its second bytes may be backslashes as well.
+TEST_F(FormattedText, ReadsBytesInTheCodePageOfTheirFont) {
+  selectUnicodeFont("Droid Sans Fallback");
+  const int32_t japanese = rbpdfSetFontA(pdf, "Droid Sans Fallback", 0, 10, true, cpCJK_932_Uni);
+  const int32_t latin = rbpdfSetFontA(pdf, "Courier", 0, 10, false, cp1252);
+  ASSERT_GE(japanese, 0) << pdf.TakeErrors();
+  const std::string text = "\xE9\\FT[" + std::to_string(japanese) + "]\x95\x5C\\TR[0]\x93\xFA\\FT[" +
+                           std::to_string(latin) + "]\xE9";
+  rbpdfWriteFTextA(pdf, taLeft, text.c_str());
+  close();
+  EXPECT_EQ(pdf.TakeErrors(), "");
+  EXPECT_EQ(TextOf(path), "é表日é\n\f");
 }
 
 TEST_F(FormattedText, ConvertsCodePages) {

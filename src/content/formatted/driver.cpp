@@ -24,7 +24,7 @@ FTextDriver::FTextDriver(Context& context, const SourceText& text, TGraphicState
       writer_(writer),
       layout_(text, state, align & kAlignmentBits, state.fontStyle & (fsUnderlined | fsStriked)) {
   state.leading = std::max(static_cast<float>(state.fontSize), state.leading);
-  enter(rect, rect[3] - state.leading);
+  enter(rect, state.leading);
 }
 
 void FTextDriver::Run() {
@@ -53,6 +53,8 @@ void FTextDriver::Run() {
         readLineEnd();
     }
   }
+  layout_.PlaceBookmarks();
+  AddFTextBookmarks();
   if (const DRV_FONT::IFont* font = layout_.GetMissingGlyphFont()) {
     context_.Warn(kGlyphsMissing, font->GetBaseFont(), font->GetMissingGlyphs());
   }
@@ -81,7 +83,7 @@ void FTextDriver::skip(size_t units) {
 void FTextDriver::flushWord(Gap gap) {
   if (!std::exchange(pending_, false) && word_.empty()) return;
   for (;;) {
-    if (!word_.empty()) breakIfFull();
+    if (!word_.empty() && isBelowBottom()) FTextPageBreak();
     if (done_) return;
     const CTextFormatter::Fit fit = layout_.AddWord(word_, gap);
     if (fit == CTextFormatter::Fit::Wrapped) continue;
@@ -114,9 +116,11 @@ void FTextDriver::readTab() {
 void FTextDriver::readLineEnd() {
   flushWord();
   skip(text_.Units().substr(word_.end).starts_with(u"\r\n") ? 2 : 1);
-  const bool isDropped = isBelowBottom() && !layout_.HasWords();
+  const bool isDropped = isBelowBottom() && layout_.IsEmpty();
   breakIfFull();
-  if (!done_ && !isDropped) layout_.FinishLine();
+  if (done_ || isDropped) return;
+  layout_.PlaceBookmarks();
+  layout_.FinishLine();
 }
 
 void FTextDriver::readBackslash() {
@@ -141,7 +145,8 @@ void FTextDriver::readEnd() {
   pending_ = false;
   flushWord();
   breakIfFull();
-  if (!done_) layout_.FinishLine();
+  layout_.PlaceBookmarks();
+  if (!done_ && !isBelowBottom()) layout_.FinishLine();
 }
 
 }  // namespace Vidudi

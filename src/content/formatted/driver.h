@@ -20,8 +20,6 @@ class FTextDriver {
   FTextDriver(Context& context, const SourceText& text, TGraphicState& state, CContentWriter* writer,
               const Box& rect, int32_t align);
 
-  // The coordinate mode in which the caller has placed his automatic templates.
-  void SetCallersCoords(int32_t pageCoords) { callersCoords_ = pageCoords; }
   void Run();
   // Tells the open canvas where the last line has ended.
   void NoteLastPosition();
@@ -47,17 +45,18 @@ class FTextDriver {
   void selectFont(const FTextToken& token, Span name);
   void startListItem(const FTextToken& token);
   std::string selectBullet(int32_t character);
-  void AddFTextBookmark(Span title);
+  void AddFTextBookmarks();
   bool goesOnAfter(int32_t code, const char* operation);
 
   // driver_pages.cpp
-  void enter(const Box& rect, double baseline);
-  void allowOneLine();
+  void enter(const Box& rect, double leading);
   bool isBelowBottom() const;
+  bool needsNoMoreRoom() const;
   void breakIfFull();
   void FTextPageBreak();
   void askForNextPage();
   void appendNextPage();
+  void goOnAs(const TGraphicState& before);
   void measureTab();
 
   Context& context_;
@@ -65,10 +64,8 @@ class FTextDriver {
   TGraphicState& state_;
   CContentWriter* writer_;
   CTextFormatter layout_;
-  double top_ = 0;
   double bottom_ = 0;
   double tabWidth_ = 0;
-  int32_t callersCoords_ = pcBottomUp;
 
   Span word_;                  // it ends where reading goes on
   bool pending_ = false;       // a command has changed the style since the last word
@@ -76,8 +73,5 @@ class FTextDriver {
   bool lacksBulletFont_ = false;
   bool done_ = false;
 };
-
-// Lowers the bottom of a rectangle that has no room for one line.
-double bottomForOneLine(double bottom, double top, double fontSize);
 
 }  // namespace Vidudi

@@ -56,7 +56,8 @@ void FTextDriver::runCommand(const FTextToken& token, size_t at) {
       layout_.EndList();
       return breakIfFull();
     case FTextCommand::Bookmark:
-      return AddFTextBookmark(argument);
+      if (writer_) layout_.AddBookmark(text_.Plain(argument, *state_.font));
+      return;
     case FTextCommand::NewPage:
       FTextPageBreak();
       break;
@@ -98,7 +99,6 @@ void FTextDriver::setFontSize(double size) {
   layout_.FitFontSize(size);
   layout_.Restyle();
   state_.leading = static_cast<float>(size);
-  allowOneLine();
   breakIfFull();
 }
 
@@ -148,26 +148,26 @@ std::string FTextDriver::selectBullet(int32_t character) {
 
 void FTextDriver::startListItem(const FTextToken& token) {
   layout_.FinishLine();
-  breakIfFull();
+  if (isBelowBottom()) FTextPageBreak();
   if (done_) return;
   const TextStyle textStyle = TextStyle::Of(state_, 0);
-  const std::string bullet = selectBullet(token.integer);
+  std::string bullet = selectBullet(token.integer);
   const double width = state_.font->GetTextWidth(bullet, state_.fontSize, state_.spacing);
-  layout_.DrawBullet(token.number, bullet);
+  layout_.AddBullet(token.number, std::move(bullet));
   textStyle.ApplyTo(state_);
   goesOnAfter(layout_.PushIndent(token.number + width + token.distance), context_.operation);
 }
 
-// It leads to the top of the line.
-void FTextDriver::AddFTextBookmark(Span title) {
-  const CPDFPage* page = context_.doc.currPage->GetPage();
-  if (!writer_ || !page) return;
-  TBookmark& bookmark = context_.doc.navigation->outlines.Add();
-  bookmark.title =
-      text_.HasBytes() ? DEDIRO::TDualString(text_.Bytes(title)) : DEDIRO::TDualString(text_.Units(title));
-  const double height = layout_.HasWords() ? layout_.GetLineHeight() : state_.fontSize;
-  bookmark.dest.page = page->index;
-  bookmark.dest.values[1] = layout_.GetBaseline() + height;
+// Those that lead to the open page.
+void FTextDriver::AddFTextBookmarks() {
+  for (CTextFormatter::Bookmark& placed : layout_.TakeBookmarks()) {
+    const CPDFPage* page = context_.doc.currPage->GetPage();
+    if (!page) continue;
+    TBookmark& bookmark = context_.doc.navigation->outlines.Add();
+    bookmark.title = std::move(placed.title);
+    bookmark.dest.page = page->index;
+    bookmark.dest.values[1] = placed.top;
+  }
 }
 
 }  // namespace Vidudi

@@ -1,10 +1,11 @@
 // Where formatted text goes on when its rectangle is full.
-#include <algorithm>
+#include <utility>
 
 #include "content/canvas.h"
 #include "content/draw/coordinates.h"
 #include "content/formatted/driver.h"
 #include "content/text/plain.h"
+#include "foundation/syntax/scan.h"
 
 namespace Vidudi {
 namespace {
@@ -18,32 +19,43 @@ bool isOnPage(const Context& context) { return isOpen(context, DEDIRO::ResourceK
 
 }  // namespace
 
-double bottomForOneLine(double bottom, double top, double fontSize) {
-  return std::min(bottom, top - fontSize - kTextRectSlack);
-}
-
-void FTextDriver::enter(const Box& rect, double baseline) {
-  top_ = rect[3];
+void FTextDriver::enter(const Box& rect, double leading) {
   bottom_ = rect[1];
   // A template has no next page, unless the caller finds one.
   const bool canBreak = bottom_ > kNoLowerEdge && writer_;
   if (canBreak && !context_.settings.onPageBreak && !isOnPage(context_)) bottom_ = kNoLowerEdge;
-  layout_.MoveTo(writer_, rect[0], rect[2], baseline);
-  allowOneLine();
+  layout_.MoveTo(writer_, rect[0], rect[2], rect[3], leading);
   measureTab();
 }
 
-void FTextDriver::allowOneLine() { bottom_ = bottomForOneLine(bottom_, top_, state_.fontSize); }
-
 void FTextDriver::measureTab() { tabWidth_ = layout_.GetSpaceWidth() * context_.settings.tabLength; }
 
+// One line is always allowed.
 bool FTextDriver::isBelowBottom() const {
   constexpr double kRounding = 1e-4;  // the leading has single precision
-  return layout_.GetBaseline() < bottom_ - kRounding && bottom_ > kNoLowerEdge;
+  return bottom_ > kNoLowerEdge && !layout_.IsFirstLine() && layout_.GetBaseline() < bottom_ - kRounding;
+}
+
+// Whether nothing that is seen follows on the open line.
+bool FTextDriver::needsNoMoreRoom() const {
+  const std::u16string_view units = text_.Units();
+  for (size_t at = word_.end; at < units.size();) {
+    if (DEDIRO::IsWhiteSpace(units[at])) {
+      ++at;
+      continue;
+    }
+    if (units[at] != '\\' || !text_.HasCommands()) return false;
+    const FTextToken token = readFTextToken(units.substr(at));
+    if (token.kind != FTextToken::kCommand || token.command == FTextCommand::ListItem) return false;
+    if (token.command == FTextCommand::NewPage) return true;
+    at += token.length;
+  }
+  return true;
 }
 
 void FTextDriver::breakIfFull() {
-  if (!done_ && isBelowBottom()) FTextPageBreak();
+  if (done_ || !isBelowBottom() || (layout_.IsEmpty() && needsNoMoreRoom())) return;
+  FTextPageBreak();
 }
 
 void FTextDriver::NoteLastPosition() {
@@ -72,7 +84,6 @@ void FTextDriver::appendNextPage() {
   const CPDFPage& full = *context_.doc.currPage;
   const int32_t turn = full.IsOrientationApplied() ? full.rotate : 0;
   throwIfFailed(closeCanvas(context_));
-  state_.pageCoords = callersCoords_;
   throwIfFailed(appendPage(context_));
   if (turn != 0) throwIfFailed(setOrientationEx(context_, turn));
 }
@@ -85,32 +96,39 @@ void FTextDriver::FTextPageBreak() {
     return;
   }
   NoteLastPosition();
-  TextStyle style = TextStyle::Of(state_, 0);
-  float leading = state_.leading;
+  AddFTextBookmarks();
+  const TGraphicState before = state_;
+  const OpenParts open(context_);
   if (context_.settings.onPageBreak) {
     askForNextPage();
-    if (state_.font) {  // the callback has chosen one, or has stayed on the page
-      const TextStyle chosen = TextStyle::Of(state_, 0);
-      if (chosen.size != style.size) leading = static_cast<float>(chosen.size);
-      style.font = chosen.font;
-      style.size = chosen.size;
-      style.fontStyle = chosen.fontStyle;
-      style.emulateBold = chosen.emulateBold;
-      style.emulateItalic = chosen.emulateItalic;
-    }
-    if (state_.leading >= kNoLeading) leading = state_.leading;
   } else if (isOnPage(context_)) {
     appendNextPage();
   } else {
     return;
   }
   writer_ = &openWriter(context_);
-  style.ApplyTo(state_);
-  state_.leading = leading;
-  state_.pageCoords = pcBottomUp;
+  goOnAs(before);
+  open.Continue();
+  enter(context_.settings.textRect, state_.fontSize);
+}
+
+// Whatever was drawn in between, the text looks as before. Font, leading and coordinates may be the
+// callback's.
+void FTextDriver::goOnAs(const TGraphicState& before) {
+  const TGraphicState chosen = std::exchange(state_, before);
+  state_.matrix = chosen.matrix;
+  state_.flags = chosen.flags;
+  if (chosen.font) {
+    state_.font = chosen.font;
+    state_.fontSize = chosen.fontSize;
+    state_.fontStyle = chosen.fontStyle;
+    state_.fontWeight = chosen.fontWeight;
+    state_.emulateBold = chosen.emulateBold;
+    state_.emulateItalic = chosen.emulateItalic;
+    if (chosen.fontSize != before.fontSize) state_.leading = static_cast<float>(chosen.fontSize);
+  }
+  if (chosen.leading >= kNoLeading) state_.leading = chosen.leading;
   UpdatePageMatrix(context_);
-  const Box& rect = context_.settings.textRect;
-  enter(rect, rect[3] - style.size);
 }
 
 }  // namespace Vidudi

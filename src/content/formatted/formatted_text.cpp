@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <type_traits>
+#include <optional>
 #include <utility>
 
 #include "content/canvas.h"
@@ -10,6 +10,7 @@
 #include "content/fonts/select.h"
 #include "content/formatted/driver.h"
 #include "content/text/plain.h"
+#include "document/state/resources.h"
 
 namespace Vidudi {
 namespace {
@@ -28,11 +29,15 @@ class SettingsGuard {
   SettingsGuard(Context& context, Restores restores)
       : context_(context),
         restores_(restores),
-        style_(TextStyle::Of(context.doc.gState, 0)),
-        leading_(context.doc.gState.leading),
+        before_(context.doc.gState),
         tabLength_(context.settings.tabLength),
-        fontOrigin_(context.doc.gState.fontOrigin),
-        pageCoords_(std::exchange(context.doc.gState.pageCoords, pcBottomUp)) {
+        autoTemplateCoords_(context.doc.resources->autoTemplateCoords) {
+    TGraphicState& state = context.doc.gState;
+    if (before_.pageCoords == pcTopDown) {
+      context.doc.resources->autoTemplateCoords = pcTopDown;
+      state.pageCoords = pcBottomUp;
+      state.fontOrigin = orDownLeft;  // the page-break callback draws in these coordinates too
+    }
     UpdatePageMatrix(context);
   }
   SettingsGuard(const SettingsGuard&) = delete;
@@ -42,30 +47,32 @@ class SettingsGuard {
     if (context_.Stopped()) return;
     TGraphicState& state = context_.doc.gState;
     if (restores_ == Restores::Everything) {
-      style_.ApplyTo(state);
+      TextStyle::Of(before_, 0).ApplyTo(state);
       context_.settings.tabLength = tabLength_;
     }
-    state.fontSize = style_.size;
-    state.fontStyle = (state.fontStyle & ~kDecorations) | (style_.fontStyle & kDecorations);
-    style_.font->SetLastUse({style_.size, style_.fontStyle});
+    state.fontSize = before_.fontSize;
+    state.fontStyle = (state.fontStyle & ~kDecorations) | (before_.fontStyle & kDecorations);
+    before_.font->SetLastUse({before_.fontSize, before_.fontStyle});
     rememberFont(state);
-    state.leading = leading_;
-    state.textRise = style_.rise;
-    state.fontOrigin = fontOrigin_;
-    state.pageCoords = pageCoords_;
+    state.leading = before_.leading;
+    state.textRise = before_.textRise;
+    state.strokeColor = before_.strokeColor;
+    state.strokePattern = before_.strokePattern;
+    state.lineWidth = before_.lineWidth;
+    state.lineCap = before_.lineCap;
+    state.lineJoin = before_.lineJoin;
+    state.fontOrigin = before_.fontOrigin;
+    state.pageCoords = before_.pageCoords;
+    context_.doc.resources->autoTemplateCoords = autoTemplateCoords_;
     UpdatePageMatrix(context_);
   }
-
-  int32_t GetCallersCoords() const { return pageCoords_; }
 
  private:
   Context& context_;
   Restores restores_;
-  TextStyle style_;
-  float leading_;
+  TGraphicState before_;
   int32_t tabLength_;
-  int32_t fontOrigin_;
-  int32_t pageCoords_;
+  std::optional<int32_t> autoTemplateCoords_;
 };
 
 // A rectangle that was never set becomes the page without its margins.
@@ -79,7 +86,7 @@ Box NormalizeTextRect(Box rect, const CPDFPage& page, double fontSize) {
     rect = {kMargin, kMargin, box[2] - box[0] - kMargin, box[3] - box[1] - kMargin};
   }
   if (rect[2] <= rect[0]) rect = page.mediaBox;
-  if (rect[1] > 0) rect[1] = bottomForOneLine(rect[1], rect[3], fontSize);
+  if (rect[1] > 0) rect[1] = std::min(rect[1], rect[3] - fontSize - kTextRectSlack);  // room for one line
   return rect;
 }
 
@@ -98,6 +105,13 @@ std::u16string_view withoutByteOrderMark(std::u16string_view text) {
 
 Commands commandsOf(int32_t align) { return align & kNoCommands ? Commands::Off : Commands::On; }
 
+SourceText readText(const Context& context, std::string_view text, int32_t align) {
+  return {text, *context.doc.gState.font, context.doc.fonts, context.settings.bidiMode, commandsOf(align)};
+}
+SourceText readText(const Context& context, std::u16string_view text, int32_t align) {
+  return {text, *context.doc.gState.font, context.settings.bidiMode, commandsOf(align)};
+}
+
 template <typename Text>
 void checkForMeasuring(Context& context) {
   if (!context.doc.gState.font) throw CDrvException(kNoActiveFont);
@@ -109,7 +123,7 @@ template <typename Text>
 double measure(Context& context, const Box& rect, int32_t align, Text text) {
   TGraphicState& state = context.doc.gState;
   const SettingsGuard guard(context, SettingsGuard::Restores::Everything);
-  const SourceText source(text, *state.font, context.settings.bidiMode, commandsOf(align));
+  const SourceText source = readText(context, text, align);
   FTextDriver driver(context, source, state, nullptr, rect, align);
   driver.Run();
   if (const auto end = driver.Layout().GetLineEnd()) context.doc.currPage->lastTextX = end->x;
@@ -139,9 +153,8 @@ int32_t writeFormattedText(Context& context, int32_t align, Text text) {
   if (const int32_t code = beginText<Text>(context); code < 0) return code;
   TGraphicState& state = context.doc.gState;
   const SettingsGuard guard(context, SettingsGuard::Restores::Layout);
-  const SourceText source(text, *state.font, context.settings.bidiMode, commandsOf(align));
+  const SourceText source = readText(context, text, align);
   FTextDriver driver(context, source, state, &openWriter(context), normalTextRect(context), align);
-  driver.SetCallersCoords(guard.GetCallersCoords());
   driver.Run();
   driver.NoteLastPosition();
   openWriter(context).Flush();

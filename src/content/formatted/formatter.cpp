@@ -1,6 +1,7 @@
 #include "content/formatted/formatter.h"
 
 #include <algorithm>
+#include <iterator>
 #include <ranges>
 
 #include "foundation/errors.h"
@@ -21,13 +22,15 @@ CTextFormatter::CTextFormatter(const SourceText& text, TGraphicState& state, int
                                uint32_t decorations)
     : text_(text), state_(state), alignment_(alignment), decorations_(decorations) {}
 
-void CTextFormatter::MoveTo(CContentWriter* writer, double left, double right, double baseline) {
+void CTextFormatter::MoveTo(CContentWriter* writer, double left, double right, double top, double leading) {
   lineEnd_.reset();
   writer_ = writer;
   left_ = left;
   right_ = right;
-  y_ = baseline;
-  lowest_ = baseline;
+  top_ = top;
+  leading_ = leading;
+  lowest_ = top - leading;
+  isFirstLine_ = true;
   Restyle();
 }
 
@@ -60,6 +63,12 @@ CTextFormatter::Fit CTextFormatter::AddWord(SourceText::Span& word, Gap gap) {
     AddEmptyRun(word.begin, gap);
     return Fit::Placed;
   }
+  if (nextStart_ > 0) {
+    const double start = nextStart_;
+    SoftBreak();
+    x_ = start;
+    return Fit::Wrapped;
+  }
   Head head = headThatFits(word, availableWidth());
   const bool fitsALine = head.end == word.end;
   if (fitsALine &&
@@ -68,7 +77,7 @@ CTextFormatter::Fit CTextFormatter::AddWord(SourceText::Span& word, Gap gap) {
     word.begin = word.end;
     return Fit::Placed;
   }
-  if (!fitsALine && !HasWords()) {
+  if (!fitsALine && !hasWords()) {
     if (head.end == word.begin) return Fit::TooWide;
     if (x_ > 0) head = headThatFits(word, availableWidth() - x_);
     if (head.end > word.begin) addRun({word.begin, head.end}, head.width, {});
@@ -82,7 +91,8 @@ void CTextFormatter::addRun(SourceText::Span text, double width, Gap gap) {
   line_.runs.push_back({text, x_, width, static_cast<uint32_t>(line_.styles.size() - 1), gap.isSpace});
   lineWidth_ = x_ + width;
   x_ = lineWidth_ + gap.width + (gap.isSpace ? state_.spacing.word : 0);
-  makeRoomForRise();
+  makeRoom();
+  reachedBookmarks_ = bookmarks_.size();
 }
 
 void CTextFormatter::AddEmptyRun(size_t at, Gap gap) {
@@ -91,46 +101,42 @@ void CTextFormatter::AddEmptyRun(size_t at, Gap gap) {
   x_ += gap.width + (gap.isSpace ? state_.spacing.word : 0);
 }
 
-void CTextFormatter::makeRoomForRise() {
-  const double size = state_.fontSize;
+// A caller may set lines closer than their characters are tall. Only what changes within a line needs room.
+void CTextFormatter::makeRoom() {
   const double rise = state_.textRise;
-  lineHeight_ = std::max<double>(lineHeight_, state_.leading > 0 ? state_.leading : size);
+  const double height = state_.fontSize + std::max(rise, 0.0);
+  lineHeight_ = std::max(lineHeight_, height);
   lowestRise_ = std::min(lowestRise_, rise);
-  if (rise <= highestRise_) return;
-  highestRise_ = rise;
-  if (rise + size <= lineHeight_) return;
-  y_ -= rise + size - lineHeight_;
-  lineHeight_ = rise + size;
+  room_ = std::max({room_, changedSize_, rise > 0 ? height : 0});
 }
 
-void CTextFormatter::FitFontSize(double size) {
-  if (size > lineHeight_) y_ -= size - state_.leading;
-}
+void CTextFormatter::FitFontSize(double size) { (IsEmpty() ? leading_ : changedSize_) = size; }
 
-void CTextFormatter::AdvanceSpace() {
-  const bool followsSpace = !line_.runs.empty() && line_.runs.back().endsAtSpace;
-  if (followsSpace && x_ + spaceWidth_ > availableWidth()) SoftBreak();
-  x_ += state_.spacing.word + spaceWidth_ + state_.spacing.character;
-}
+// Blanks never break a line: at its end they count for nothing.
+void CTextFormatter::AdvanceSpace() { advance(state_.spacing.word + spaceWidth_ + state_.spacing.character); }
 
 void CTextFormatter::AdvanceTab(double width) {
-  if (x_ + width > availableWidth()) SoftBreak();
-  x_ += width;
+  if (nextStart_ == 0 && x_ + width > availableWidth()) {
+    nextStart_ = width;
+  } else {
+    advance(width);
+  }
 }
 
 // Gives the runs their places on the page and returns where the line starts.
 double CTextFormatter::alignLine(Stretch stretch) {
   const double room = availableWidth() - lineWidth_;
   double start = left_ + indent();
-  if (alignment_ == taCenter) start += room / 2;
-  if (alignment_ == taRight) start += room;
-
   double extra = 0;
-  if (alignment_ == taJustify && stretch == Stretch::Yes && HasWords()) {
+  if (alignment_ == taJustify && stretch == Stretch::Yes && hasWords()) {
     const auto lastWord = std::find_if(line_.runs.rbegin(), line_.runs.rend(), hasText);
     const auto spaces = std::ranges::count(lastWord + 1, line_.runs.rend(), true, &TTextRun::endsAtSpace);
     if (spaces > 0) extra = room / static_cast<double>(spaces);
   }
+  const bool startsAtRight = alignment_ == taJustify && extra == 0 && text_.BaseLevel() != 0;
+  if (alignment_ == taCenter) start += room / 2;
+  if (alignment_ == taRight || startsAtRight) start += room;
+
   double shift = start;
   for (TTextRun& run : line_.runs) {
     run.x += shift;
@@ -141,10 +147,28 @@ double CTextFormatter::alignLine(Stretch stretch) {
 
 // Callers go on from the end of the last line.
 void CTextFormatter::noteLineEnd() {
-  lowest_ = std::min(lowest_, y_ + lowestRise_);
+  lowest_ = std::min(lowest_, GetBaseline() + lowestRise_);
   const auto lastWord = std::find_if(line_.runs.rbegin(), line_.runs.rend(), hasText);
   const double rise = lastWord == line_.runs.rend() ? 0 : line_.styles[lastWord->style].rise;
-  lineEnd_ = {line_.runs.empty() ? x_ : line_.runs.back().end(), y_ + rise};
+  lineEnd_ = {line_.runs.empty() ? x_ : line_.runs.back().end(), GetBaseline() + rise};
+}
+
+void CTextFormatter::PlaceBookmarks() {
+  reachedBookmarks_ = bookmarks_.size();
+  placeBookmarks(reachedBookmarks_);
+}
+
+void CTextFormatter::placeBookmarks(size_t count) {
+  const double top = GetBaseline() + (hasWords() ? lineHeight_ : state_.fontSize);
+  for (; placedBookmarks_ < count; ++placedBookmarks_) bookmarks_[placedBookmarks_].top = top;
+}
+
+std::vector<CTextFormatter::Bookmark> CTextFormatter::TakeBookmarks() {
+  const auto end = bookmarks_.begin() + static_cast<ptrdiff_t>(placedBookmarks_);
+  std::vector<Bookmark> placed(std::move_iterator(bookmarks_.begin()), std::move_iterator(end));
+  bookmarks_.erase(bookmarks_.begin(), end);
+  reachedBookmarks_ -= std::exchange(placedBookmarks_, 0);
+  return placed;
 }
 
 void CTextFormatter::noteMissingGlyphs(DRV_FONT::IFont& font) {
@@ -152,24 +176,36 @@ void CTextFormatter::noteMissingGlyphs(DRV_FONT::IFont& font) {
 }
 
 void CTextFormatter::writeLine(double start) {
+  for (const Bullet& bullet : bullets_) {
+    bullet.style.ApplyTo(state_);
+    writer_->ShowTextRuns({1, 0, 0, 1, left_ + bullet.x, GetBaseline()}, bullet.text);
+    noteMissingGlyphs(*bullet.style.font);
+  }
   std::optional<TextLine> mixed;
   if (!text_.Fallbacks().empty()) mixed = withFallbackFonts(line_, text_);
   TextLine& shown = mixed ? *mixed : line_;
   if (text_.IsBidi()) reorderLine(shown, start, text_);
-  drawLine(shown, y_, text_, state_, *writer_);
+  drawLine(shown, GetBaseline(), text_, state_, *writer_);
   line_.styles.back().ApplyTo(state_);
 }
 
 void CTextFormatter::finishLine(Stretch stretch) {
+  if (stretch == Stretch::Yes && hasWords()) {  // underlines end with the text
+    line_.runs.erase(std::find_if(line_.runs.rbegin(), line_.runs.rend(), hasText).base(), line_.runs.end());
+  }
   const double start = alignLine(stretch);
-  if (writer_ && !line_.runs.empty()) writeLine(start);
+  if (writer_ && !(line_.runs.empty() && bullets_.empty())) writeLine(start);
   for (const TextStyle& style : line_.styles) noteMissingGlyphs(*style.font);
   noteLineEnd();
+  placeBookmarks(reachedBookmarks_);
 
-  y_ += lowestRise_ - state_.leading;
+  top_ = GetBaseline() + lowestRise_;
+  leading_ = state_.leading;
+  isFirstLine_ = false;
+  bullets_.clear();
   line_.runs.clear();
   line_.styles.erase(line_.styles.begin(), line_.styles.end() - 1);
-  x_ = lineWidth_ = lineHeight_ = highestRise_ = lowestRise_ = 0;
+  x_ = nextStart_ = lineWidth_ = lineHeight_ = lowestRise_ = room_ = changedSize_ = 0;
 }
 
 int32_t CTextFormatter::PushIndent(double amount) {
@@ -184,10 +220,9 @@ void CTextFormatter::EndList() {
   indents_.pop_back();
 }
 
-void CTextFormatter::DrawBullet(double offset, std::string_view bullet) {
-  if (!writer_) return;
-  writer_->ShowTextRuns({1, 0, 0, 1, left_ + indent() + offset, y_}, bullet);
-  noteMissingGlyphs(*state_.font);
+void CTextFormatter::AddBullet(double offset, std::string bullet) {
+  bullets_.push_back({std::move(bullet), indent() + offset, TextStyle::Of(state_, 0)});
+  reachedBookmarks_ = bookmarks_.size();
 }
 
 }  // namespace Vidudi

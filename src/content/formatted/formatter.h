@@ -2,18 +2,23 @@
 //
 // It lives for one call of the formatted-text writer and knows nothing of commands or pages: whoever changes
 // the graphics state calls Restyle, and whoever finds the baseline below the rectangle finds another place
-// and calls MoveTo. Coordinates are bottom-up.
+// and calls MoveTo. Nothing of a line is written before it is finished, because larger or raised characters
+// lower its baseline. Coordinates are bottom-up.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "content/formatted/line.h"
 #include "content/formatted/source_text.h"
 #include "foundation/math/matrix.h"
+#include "foundation/text/text.h"
 
 namespace Vidudi {
 
@@ -32,8 +37,9 @@ class CTextFormatter {
 
   CTextFormatter(const SourceText& text, TGraphicState& state, int32_t alignment, uint32_t decorations);
 
-  // Where lines go from now on. Without a writer they are only measured.
-  void MoveTo(CContentWriter* writer, double left, double right, double baseline);
+  // Where lines go from now on, with what is on the open one: the first baseline is `leading` below the top.
+  // Without a writer they are only measured.
+  void MoveTo(CContentWriter* writer, double left, double right, double top, double leading);
   void Restyle();
 
   // Takes from `word` what it has placed. An empty word is a gap in the current style.
@@ -46,19 +52,29 @@ class CTextFormatter {
   int32_t PushIndent(double amount);
   void EndList();
   // In the active font, at this distance from the left edge. It takes no room on the line.
-  void DrawBullet(double offset, std::string_view bullet);
+  void AddBullet(double offset, std::string bullet);
 
-  // Makes room above the baseline for a font size that is larger than the line so far.
+  // A bookmark leads to the line of the next word, or to the open one, which must not move any more.
+  void AddBookmark(DEDIRO::TDualString title) { bookmarks_.push_back({std::move(title)}); }
+  void PlaceBookmarks();
+  // Those of the lines that are finished.
+  struct Bookmark {
+    DEDIRO::TDualString title;
+    double top = 0;  // of its line
+  };
+  std::vector<Bookmark> TakeBookmarks();
+
+  // To be told of each new font size: it needs its room above the baseline.
   void FitFontSize(double size);
 
   int32_t GetAlignment() const { return alignment_; }
   void SetAlignment(int32_t alignment) { alignment_ = alignment; }
   uint32_t GetDecorations() const { return decorations_; }
   void SetDecorations(uint32_t decorations) { decorations_ = decorations; }
-  bool HasWords() const { return lineHeight_ > 0; }
+  bool IsEmpty() const { return !hasWords() && bullets_.empty(); }
+  bool IsFirstLine() const { return isFirstLine_; }
   double GetSpaceWidth() const { return spaceWidth_; }
-  double GetBaseline() const { return y_; }
-  double GetLineHeight() const { return lineHeight_; }
+  double GetBaseline() const { return top_ - std::max(leading_, room_); }
   double GetLowestBaseline() const { return lowest_; }
   // Of the last line that was finished here.
   std::optional<DEDIRO::Point> GetLineEnd() const { return lineEnd_; }
@@ -72,17 +88,26 @@ class CTextFormatter {
     double width;
   };
 
+  struct Bullet {
+    std::string text;
+    double x;  // from the left edge of the rectangle
+    TextStyle style;
+  };
+
+  bool hasWords() const { return lineHeight_ > 0; }
   double availableWidth() const { return right_ - left_ - indent(); }
   double indent() const { return indents_.empty() ? 0 : indents_.back(); }
   Head headThatFits(SourceText::Span word, double room) const;
   void addRun(SourceText::Span text, double width, Gap gap);
   void AddEmptyRun(size_t at, Gap gap);
-  void makeRoomForRise();
+  void makeRoom();
+  void advance(double width) { (nextStart_ > 0 ? nextStart_ : x_) += width; }
   void SoftBreak() { finishLine(Stretch::Yes); }
   void finishLine(Stretch stretch);
   double alignLine(Stretch stretch);
   void writeLine(double start);
   void noteLineEnd();
+  void placeBookmarks(size_t count);
   void noteMissingGlyphs(DRV_FONT::IFont& font);
 
   const SourceText& text_;
@@ -98,13 +123,23 @@ class CTextFormatter {
   std::optional<DEDIRO::Point> lineEnd_;
   DRV_FONT::IFont* missingGlyphFont_ = nullptr;
 
+  std::vector<Bookmark> bookmarks_;
+  size_t reachedBookmarks_ = 0;  // the word behind them is on a line
+  size_t placedBookmarks_ = 0;   // and that is finished
+
   TextLine line_;  // its last style is the current one
-  double x_ = 0;   // from the start of the line
-  double y_ = 0;
-  double lineWidth_ = 0;  // without the gaps at the end
-  double lineHeight_ = 0;
-  double highestRise_ = 0;
+  std::vector<Bullet> bullets_;
+  bool isFirstLine_ = true;  // of its place
+  double x_ = 0;             // from the start of the line
+  double nextStart_ = 0;     // of the next line, for tabs that had no room on this one
+  double lineWidth_ = 0;     // without the gaps at the end
+  double lineHeight_ = 0;    // of the tallest word, from the baseline
   double lowestRise_ = 0;
+  // The baseline lies below the top by the leading, or by what the words need if that is more.
+  double top_ = 0;
+  double leading_ = 0;
+  double room_ = 0;
+  double changedSize_ = 0;  // a font size that was set behind the first word
 };
 
 }  // namespace Vidudi

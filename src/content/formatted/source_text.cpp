@@ -14,23 +14,105 @@ namespace Vidudi {
 
 using DRV_FONT::IFont;
 
-SourceText::SourceText(std::string_view text, const IFont& font, int32_t bidiMode, Commands commands)
+namespace {
+
+// A part of an 8-bit text that is in one code page.
+struct Part {
+  std::string_view bytes;
+  const IFont* font;
+};
+
+// Such text has to be Unicode before it can be broken into lines. Some encodings shift between character
+// sets, so that a word cannot be read by itself.
+bool isConverted(const IFont* font) { return DRV_FONT::isCJKCodePage(font->GetCodePage()) || font->IsBidi(); }
+
+char16_t characterOf(const IFont& font, uint8_t code) {
+  if (code < 0x80) return code;
+  const char16_t character = font.GetEncodingMap()[code];
+  return character ? character : u'?';
+}
+
+// Some code pages have a currency sign in the place of the backslash. Where it begins a command it is one.
+void restoreBackslashes(std::u16string& text, char16_t sign) {
+  std::u16string typed = text;
+  std::ranges::replace(typed, sign, u'\\');
+  for (size_t at = typed.find(u'\\'); at != typed.npos; at = typed.find(u'\\', at)) {
+    const FTextToken token = readFTextToken(std::u16string_view(typed).substr(at));
+    if (token.kind != FTextToken::kText) text[at] = u'\\';
+    if (token.kind == FTextToken::kEscape) text[at + 1] = u'\\';
+    at += token.length;
+  }
+}
+
+std::u16string toUnicode(const Part& part) {
+  const int32_t codePage = part.font->GetCodePage();
+  if (DRV_FONT::isCJKCodePage(codePage)) {
+    std::u16string text = DRV_FONT::ConvertCJKText(codePage, part.bytes);
+    const std::u16string backslash = DRV_FONT::ConvertCJKText(codePage, "\\");
+    if (!backslash.empty() && backslash != u"\\") restoreBackslashes(text, backslash[0]);
+    return text;
+  }
+  std::u16string text(part.bytes.size(), 0);
+  std::ranges::transform(part.bytes, text.begin(),
+                         [&](uint8_t code) { return characterOf(*part.font, code); });
+  return text;
+}
+
+// A backslash may also be the second byte of a character, or the one that makes the next a text.
+bool isBackslash(const Part& before) {
+  const size_t others = before.bytes.find_last_not_of('\\') + 1;
+  if ((before.bytes.size() - others) % 2 == 0) return false;
+  if (!DRV_FONT::isCJKCodePage(before.font->GetCodePage())) return true;
+  const std::u16string sign = toUnicode({"\\", before.font});
+  return !sign.empty() && toUnicode(before).ends_with(sign);
+}
+
+// The font that the command at the start of the text selects; null when it is none of the document's.
+const IFont* selectedFont(std::string_view text, const FontList& fonts, size_t& length) {
+  constexpr size_t kLongest = 70;
+  std::u16string units;
+  for (const uint8_t code : text.substr(0, kLongest)) units += code;
+  const FTextToken token = readFTextToken(units);
+  length = token.length;
+  const bool hasHandle = token.kind == FTextToken::kCommand && token.integer >= 0;
+  return hasHandle && static_cast<size_t>(token.integer) < fonts.size() ? &fonts[token.integer] : nullptr;
+}
+
+std::vector<Part> splitAtCodePages(std::string_view text, const IFont& font, const FontList& fonts) {
+  const auto hasCharacters = [](const IFont& each) {
+    return each.TakesUnicode() || DRV_FONT::isCJKCodePage(each.GetCodePage());
+  };
+  std::vector<Part> parts = {{text, &font}};
+  if (!hasCharacters(font)) return parts;
+  for (size_t at = text.find("\\FT["); at != text.npos; at = text.find("\\FT[", at + 1)) {
+    Part& last = parts.back();
+    size_t length = 0;
+    const IFont* next = selectedFont(text.substr(at), fonts, length);
+    if (!next || next->GetCodePage() == last.font->GetCodePage() || !hasCharacters(*next)) continue;
+    const size_t begin = static_cast<size_t>(last.bytes.data() - text.data());
+    if (!isBackslash({text.substr(begin, at + 1 - begin), last.font})) continue;
+    last.bytes = text.substr(begin, at + length - begin);
+    parts.push_back({text.substr(at + length), next});
+  }
+  return parts;
+}
+
+}  // namespace
+
+SourceText::SourceText(std::string_view text, const IFont& font, const FontList& fonts, int32_t bidiMode,
+                       Commands commands)
     : commands_(commands) {
-  if (DRV_FONT::isCJKCodePage(font.GetCodePage())) {
-    // Some of these encodings shift between character sets, so that a word cannot be read by itself.
-    ownUnits_ = DRV_FONT::ConvertCJKText(font.GetCodePage(), text);
-  } else if (font.IsBidi()) {
-    for (const uint8_t code : text) {
-      const char16_t character = code < ' ' ? code : font.GetEncodingMap()[code];
-      ownUnits_ += character ? character : u'?';
-    }
+  const std::vector<Part> parts =
+      HasCommands() ? splitAtCodePages(text, font, fonts) : std::vector<Part>{{text, &font}};
+  if (std::ranges::any_of(parts, isConverted, &Part::font)) {
+    for (const Part& part : parts) ownUnits_ += toUnicode(part);
   } else {
     bytes_ = text;
     ownUnits_.resize(text.size());
     std::ranges::transform(text, ownUnits_.begin(), [](uint8_t code) { return char16_t{code}; });
   }
   units_ = ownUnits_;
-  if (font.IsBidi()) resolveDirections(bidiMode);
+  if (std::ranges::any_of(parts, &IFont::IsBidi, &Part::font)) resolveDirections(bidiMode);
 }
 
 SourceText::SourceText(std::u16string_view text, const IFont& font, int32_t bidiMode, Commands commands,
@@ -69,6 +151,13 @@ void SourceText::resolveDirections(int32_t bidiMode) {
   ownUnits_ = std::move(seen);
   units_ = ownUnits_;
   if (std::ranges::all_of(levels_, [](uint8_t level) { return level == 0; })) levels_.clear();
+}
+
+DEDIRO::TDualString SourceText::Plain(Span span, const IFont& font) const {
+  if (!HasBytes()) return DEDIRO::TDualString(Units(span));
+  const bool isLatin = font.IsCIDFont() || font.GetCodePage() == cp1252;
+  if (isLatin) return DEDIRO::TDualString(Bytes(span));
+  return DEDIRO::TDualString(toUnicode({Bytes(span), &font}));
 }
 
 bool SourceText::HasMultiUnitCodes(const IFont& font) const {

@@ -13,7 +13,9 @@
 #include <vector>
 
 #include "content/fonts/fallback_fonts.h"
+#include "foundation/text/text.h"
 #include "pdffonts/font.h"
+#include "pdffonts/manager.h"
 
 namespace Vidudi {
 
@@ -29,8 +31,10 @@ class SourceText {
     bool empty() const { return begin == end; }
   };
 
-  // The font is the one with which the text begins; it says what the bytes mean.
-  SourceText(std::string_view text, const DRV_FONT::IFont& font, int32_t bidiMode, Commands commands);
+  // `font` is the one with which the text begins. It says what the bytes mean, up to the command for another
+  // one of `fonts`.
+  SourceText(std::string_view text, const DRV_FONT::IFont& font, const FontList& fonts, int32_t bidiMode,
+             Commands commands);
   SourceText(std::u16string_view text, const DRV_FONT::IFont& font, int32_t bidiMode, Commands commands,
              FallbackFonts fallbacks = {});
   SourceText(const SourceText&) = delete;
@@ -39,6 +43,8 @@ class SourceText {
   std::u16string_view Units(Span span) const { return units_.substr(span.begin, span.size()); }
   bool HasBytes() const { return !bytes_.empty(); }
   std::string_view Bytes(Span span) const { return bytes_.substr(span.begin, span.size()); }
+  // For use outside of the page.
+  DEDIRO::TDualString Plain(Span span, const DRV_FONT::IFont& font) const;
   bool HasCommands() const { return commands_ == Commands::On; }
   const FallbackFonts& Fallbacks() const { return fallbacks_; }
 

@@ -103,12 +103,15 @@ void addAutoTemplate(Context& context, CPDFPage& form, const Placement& at) {
 }
 
 int32_t placeAutoTemplates(Context& context) {
-  for (const TAutoTemplate& entry : context.doc.resources->autoTemplates) {
-    const int32_t code =
-        placeTemplateScaled(context, *entry.form, {entry.x, entry.y, entry.width, entry.height});
-    if (code < 0) return code;
+  const ResourceState& resources = *context.doc.resources;
+  int32_t& pageCoords = context.doc.gState.pageCoords;
+  const int32_t present = std::exchange(pageCoords, resources.autoTemplateCoords.value_or(pageCoords));
+  int32_t code = 0;
+  for (const auto& [form, x, y, width, height] : resources.autoTemplates) {
+    if (code == 0) code = placeTemplateScaled(context, *form, {x, y, width, height});
   }
-  return 0;
+  pageCoords = present;
+  return code;
 }
 
 }  // namespace Vidudi

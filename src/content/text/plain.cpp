@@ -134,8 +134,8 @@ template double textWidth(Context&, std::u16string_view);
 int32_t setTextRect(Context& context, double x, double y, double width, double height) {
   if (!context.doc.currPage) return kNoOpenPage;
   checkNumbers(x, y, width, height);
-  const double leading = context.doc.gState.leading;
-  if (height > 0 && leading > 0 && leading > height - kTextRectSlack) return kHeightBelowLeading;
+  const float leading = context.doc.gState.leading;
+  if (height > 0 && leading > 0 && leading > static_cast<float>(height)) return kHeightBelowLeading;
   const double top = context.doc.gState.pageCoords == pcTopDown ? topDownHeight(context.doc) - y : y;
   context.settings.textRect = {x, height > 0 ? top - height - kTextRectSlack : kNoLowerEdge,
                                x + (width < 0 ? 1 : width) + kTextRectSlack, top};

@@ -13,6 +13,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -25,6 +26,7 @@
 
 namespace Vidudi {
 
+class CPDFStructElem;
 class CPDFStructTreeRoot;
 struct StructureState;
 struct StructTexts;
@@ -57,6 +59,14 @@ struct TEmittedState {
   const DRV_FONT::IFont* font = nullptr;
   double fontSize = 0;
 };
+
+// A layer or a tag that is open in the content.
+struct OpenMark {
+  DEDIRO::CBaseResource* layer = nullptr;  // null for a tag
+  int32_t tag = 0;
+  CPDFStructElem* element = nullptr;  // of the tag; null when it is no part of the structure
+};
+using OpenMarks = std::vector<OpenMark>;  // the outermost first
 
 class CContentWriter : public PageWriter {
  public:
@@ -115,9 +125,14 @@ class CContentWriter : public PageWriter {
   void SetStructure(const StructureState* structure) { structure_ = structure; }
   int32_t BeginTag(int32_t tag, const StructTexts& texts);
   int32_t EndTag();
-  bool HasOpenTag() const { return openTags_ > 0; }
+  bool HasOpenTag() const;
   void BeginLayer(DEDIRO::CBaseResource& layer);
   int32_t EndLayer();
+  // For text that goes on in other content. While the caller keeps the list, tags may be open when this
+  // content ends, and the list then has all that was. ContinueMarks leaves content alone that has open marks.
+  std::shared_ptr<const OpenMarks> KeepMarks();
+  bool KeepsMarks() const { return !keptMarks_.expired(); }
+  void ContinueMarks(const OpenMarks& marks);
 
   // Save levels. A "q" is written only when a clip or an extended graphics state needs it; RestoreTo closes
   // all that came after the level.
@@ -210,6 +225,8 @@ class CContentWriter : public PageWriter {
                      const TColorValue& stroke);
   CPDFStructTreeRoot* structureTree() const;
   bool openImplicitTag(int32_t tag);
+  int32_t openTag(int32_t tag, const StructTexts& texts, CPDFStructElem* element);
+  bool closeMark(bool isLayer);
   void finishBeforeTag();
 
   void arc(DEDIRO::Point center, DEDIRO::Point radii, double start, double end);
@@ -236,8 +253,8 @@ class CContentWriter : public PageWriter {
   uint64_t edition_ = 0;
 
   const StructureState* structure_ = nullptr;  // its tree may come and go
-  uint32_t openTags_ = 0;
-  uint32_t openLayers_ = 0;
+  OpenMarks marks_;
+  std::weak_ptr<OpenMarks> keptMarks_;
 
   DEDIRO::CStream path_{8192};
   uint32_t segments_ = 0;

@@ -1,4 +1,5 @@
 // Images, templates and shadings; layers and tags.
+#include <algorithm>
 #include <atomic>
 #include <string>
 
@@ -12,6 +13,8 @@ namespace Vidudi {
 namespace {
 
 using namespace DEDIRO;
+
+bool isTag(const OpenMark& mark) { return !mark.layer; }
 
 }  // namespace
 
@@ -71,15 +74,23 @@ void CContentWriter::BeginLayer(CBaseResource& layer) {
   const std::string operation = "/OC" + page_.MakeResName(layer) + " BDC\n";
   Flush();
   CommitClip();
-  ++openLayers_;
+  marks_.push_back({.layer = &layer});
   out_.Write(operation);
 }
 
+// False when no such mark is open.
+bool CContentWriter::closeMark(bool isLayer) {
+  const auto last = std::find_if(marks_.rbegin(), marks_.rend(),
+                                 [&](const OpenMark& mark) { return isTag(mark) != isLayer; });
+  if (last == marks_.rend()) return false;
+  marks_.erase(std::next(last).base());
+  return true;
+}
+
 int32_t CContentWriter::EndLayer() {
-  if (openLayers_ == 0) return kNoOpenLayer;
+  if (!closeMark(true)) return kNoOpenLayer;
   Flush();
   CommitClip();
-  --openLayers_;
   out_.Write("EMC\n");
   return 0;
 }
@@ -96,25 +107,49 @@ void CContentWriter::finishBeforeTag() {
   if (clipPaints_) CommitClip();
 }
 
+bool CContentWriter::HasOpenTag() const { return std::ranges::any_of(marks_, isTag); }
+
 int32_t CContentWriter::BeginTag(int32_t tag, const StructTexts& texts) {
+  return openTag(tag, texts, nullptr);
+}
+
+int32_t CContentWriter::openTag(int32_t tag, const StructTexts& texts, CPDFStructElem* element) {
   if (!structureTree()) return kNoStructureTree;
   finishBeforeTag();
   CommitClip();  // its "q" must not come inside of the tag and its "Q" behind it
-  if (const int32_t code = structureTree()->OpenContentTag(page_, tag, texts); code < 0) return code;
-  ++openTags_;
+  if (const int32_t code = structureTree()->OpenContentTag(page_, tag, texts, &element); code < 0)
+    return code;
+  marks_.push_back({.tag = tag, .element = element});
   return 0;
 }
 
 int32_t CContentWriter::EndTag() {
-  if (openTags_ == 0) return kNoOpenTag;
+  if (!HasOpenTag()) return kNoOpenTag;
   finishBeforeTag();
-  --openTags_;
+  closeMark(false);
   out_.Write("EMC\n");
   return 0;
 }
 
 bool CContentWriter::openImplicitTag(int32_t tag) {
-  return structureTree() && openTags_ == 0 && structureTree()->OpenContentTag(page_, tag) == 0;
+  return structureTree() && !HasOpenTag() && structureTree()->OpenContentTag(page_, tag) == 0;
+}
+
+std::shared_ptr<const OpenMarks> CContentWriter::KeepMarks() {
+  const auto kept = std::make_shared<OpenMarks>();
+  keptMarks_ = kept;
+  return kept;
+}
+
+void CContentWriter::ContinueMarks(const OpenMarks& marks) {
+  if (!marks_.empty()) return;
+  for (const OpenMark& mark : marks) {
+    if (mark.layer) {
+      BeginLayer(*mark.layer);
+    } else {
+      openTag(mark.tag, {}, mark.element);
+    }
+  }
 }
 
 // ---- the content as a whole ------------------------------------------------------------------------------
@@ -138,14 +173,15 @@ void CContentWriter::StartOver() {
   decorations_.clear();
   savedStates_.clear();
   clipPaints_ = arrayOpen_ = false;
-  openTags_ = openLayers_ = 0;
+  marks_.clear();
   ResetState();
 }
 
 void CContentWriter::CloseContent() {
   Flush();
   RestoreTo(0);
-  while (openLayers_ > 0) EndLayer();
+  if (const auto kept = keptMarks_.lock()) *kept = marks_;
+  for (; !marks_.empty(); marks_.pop_back()) out_.Write("EMC\n");
 }
 
 }  // namespace Vidudi

@@ -173,7 +173,9 @@ void CContentWriter::endRun(const Matrix& m, double width) {
   textEnd_ = isVertical ? m.apply(0, -width) : m.apply(width, 0);
   page_.lastTextX = textEnd_.x;
   page_.lastTextY = textEnd_.y;
-  fullMatrix_ = isVertical;  // there the next run begins beside this one, not below it
+  // In a column the next run begins beside this one, not below it. And MuPDF is somewhere else after text
+  // that it has painted with a pattern that has text itself.
+  fullMatrix_ = isVertical || state_.fillPattern.pattern || state_.strokePattern.pattern;
 }
 
 template <typename Text>

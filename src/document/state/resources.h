@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "document/state/handles.h"
@@ -52,6 +53,8 @@ struct ResourceState {
   OwnedList<CPDFShading> shadings;
   OwnedList<CPDFPattern> patterns;
   std::vector<TAutoTemplate> autoTemplates;
+  // The caller's coordinate mode, in which they are placed, while formatted text sets another one.
+  std::optional<int32_t> autoTemplateCoords;
   // Pages of the kind NamedTemplate, which scripts of a form add to the document by their `templateName`.
   OwnedList<CPDFPage> namedTemplates;
 

@@ -55,7 +55,8 @@ CPDFStructElem& CPDFStructTreeRoot::addKid(std::string_view type, CPDFPage* page
   return element;
 }
 
-int32_t CPDFStructTreeRoot::OpenContentTag(CPDFPage& content, int32_t tag, const StructTexts& texts) {
+int32_t CPDFStructTreeRoot::OpenContentTag(CPDFPage& content, int32_t tag, const StructTexts& texts,
+                                           CPDFStructElem** told) {
   if (tag < 0 || tag >= std::ssize(kTypes)) return kUnknownConstant;
   const std::string type(kTypes[tag]);
   DEDIRO::CStream& out = content.content;
@@ -75,12 +76,18 @@ int32_t CPDFStructTreeRoot::OpenContentTag(CPDFPage& content, int32_t tag, const
   const auto mcid = static_cast<int32_t>(children->elements.size());
   const bool isTemplate = content.GetResType() == ResourceKind::Template;
   CPDFPage* page = !isTemplate ? &content : children->placedOn ? children->placedOn : content.GetPage();
-  CPDFStructElem& element = isTemplate ? addKid(type, page, CPDFStructMCR{mcid, page, &content})
-                                       : addKid(type, page, CPDFStructMCID{mcid});
-  children->elements.push_back(&element);
-  if (!texts.language.empty()) element.AddDetails().language = texts.language;
-  if (!texts.alternate.empty()) element.AddDetails().alternate = texts.alternate;
-  if (!texts.expansion.empty()) element.AddDetails().expansion = texts.expansion;
+  const CPDFStructMCR reference{mcid, page, isTemplate ? &content : nullptr};
+  CPDFStructElem* element = told ? *told : nullptr;
+  if (element) {
+    element->kids.push_back(reference);
+  } else {
+    element = isTemplate ? &addKid(type, page, reference) : &addKid(type, page, CPDFStructMCID{mcid});
+  }
+  if (told) *told = element;
+  children->elements.push_back(element);
+  if (!texts.language.empty()) element->AddDetails().language = texts.language;
+  if (!texts.alternate.empty()) element->AddDetails().alternate = texts.alternate;
+  if (!texts.expansion.empty()) element->AddDetails().expansion = texts.expansion;
   out.Printf("%s<</MCID %d>>BDC\n", type.c_str(), mcid);
   return out.GetError();
 }

@@ -142,8 +142,10 @@ struct StructTexts {
 class CPDFStructTreeRoot : public DEDIRO::CBaseObject {
  public:
   // Opens marked content at the end of the page's or template's content, and makes its element. In patterns,
-  // which are no part of the structure, the mark alone is written. 0 or a negative code.
-  int32_t OpenContentTag(CPDFPage& content, int32_t tag, const StructTexts& texts = {});
+  // which are no part of the structure, the mark alone is written. 0 or a negative code. `told` gets the
+  // element; when it comes with one, that goes on here.
+  int32_t OpenContentTag(CPDFPage& content, int32_t tag, const StructTexts& texts = {},
+                         CPDFStructElem** told = nullptr);
   // The tagged content of a template is read on the page that shows it first. To be told whenever a template
   // is placed; false when its content has no tags, so that it may be tagged as one piece.
   bool PlaceTemplate(const CPDFPage& form, CPDFPage& target);
