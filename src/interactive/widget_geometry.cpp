@@ -53,9 +53,11 @@ Box RotateRect(const Box& rect, Turn from, Turn to) {
   return mappedBox({0, -below, size.width, size.height - below}, turnedAt(pivot, quarters(to.angle)));
 }
 
-Box CalcFieldRect(const CPDFPage& page, const Matrix& toPage, int32_t pageCoords, double x, double y,
-                  BoxSize size) {
-  const Box drawn = mappedBox({x, y, x + size.width, y + size.height}, toPage);
+Box CalcFieldRect(const Matrix& toPage, double x, double y, BoxSize size) {
+  return mappedBox({x, y, x + size.width, y + size.height}, toPage);
+}
+
+Box uprightForReader(const CPDFPage& page, int32_t pageCoords, const Box& drawn) {
   if (page.IsOrientationApplied() || quarters(page.rotate) == 0) return drawn;
   return RotateRect(drawn, {0, pageCoords}, {page.rotate, pageCoords});
 }

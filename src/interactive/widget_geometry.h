@@ -22,11 +22,12 @@ struct Turn {
 
 Box RotateRect(const Box& rect, Turn from, Turn to);
 
-// The rectangle of a new widget or annotation, given as for Rectangle; `toPage` is the matrix of the content
-// writer. It stands upright for the reader: on a page that was rotated without its coordinates it is turned
-// about the given point, on all others it is the rectangle that would be drawn.
-Box CalcFieldRect(const CPDFPage& page, const DEDIRO::Matrix& toPage, int32_t pageCoords, double x, double y,
-                  BoxSize size);
+// The rectangle of a new widget: the one that Rectangle draws with these numbers. `toPage` is the matrix of
+// the content writer.
+Box CalcFieldRect(const DEDIRO::Matrix& toPage, double x, double y, BoxSize size);
+// That of a new annotation, which stands upright for the reader: on a page that was rotated without its
+// coordinates it is turned about the given point.
+Box uprightForReader(const CPDFPage& page, int32_t pageCoords, const Box& drawn);
 
 // The size before the rectangle was turned.
 BoxSize uprightSize(const Box& rect, int32_t angle);

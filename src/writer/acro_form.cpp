@@ -13,7 +13,8 @@ namespace Vidudi {
 AcroForm::AcroForm(Document& doc) : form_(*doc.forms) {
   // Free-text annotations name fonts of the form too.
   const bool lendsFonts =
-      !doc.annotations->annots.empty() && std::ranges::any_of(form_.fonts.all(), &DRV_FONT::IFont::IsInUse);
+      !doc.annotations->annots.empty() &&
+      (std::ranges::any_of(form_.fonts.all(), &DRV_FONT::IFont::IsInUse) || !form_.borrowedFonts.empty());
   const bool hasFields = std::ranges::any_of(form_.fields, &CPDFField::IsInUse);
   if (!hasFields && form_.xfa.empty() && !lendsFonts) ClearInUse();
 }
@@ -44,14 +45,17 @@ void AcroForm::writeFonts(KeyWriter& keys) const {
   SubDict resources = keys.DictIfAny("/DR");
   SubDict fonts = resources.DictIfAny("/Font");
   std::unordered_set<std::string_view> names;  // merged forms may bring one name twice
-  for (const auto& font : form_.fonts.all()) {
-    const std::string_view name = font->GetResName();
-    if (font->IsInUse() && !name.empty() && names.insert(name).second) fonts.Ref(name, font.get());
-  }
+  const auto list = [&](DRV_FONT::IFont& font) {
+    const std::string_view name = font.GetResName();
+    if (font.IsInUse() && !name.empty() && names.insert(name).second) fonts.Ref(name, &font);
+  };
+  for (const auto& font : form_.fonts.all()) list(*font);
+  for (DRV_FONT::IFont* font : form_.borrowedFonts) list(*font);
 }
 
 void AcroForm::VisitParts(const PartVisitor& visit) {
   for (const auto& font : form_.fonts.all()) visit(font.get());
+  for (DRV_FONT::IFont* font : form_.borrowedFonts) visit(font);
   for (const auto& packet : form_.xfa) visit(packet.get());
 }
 

@@ -159,6 +159,9 @@ TEST_F(FieldAppearance, IsFlattenedOnlyWhereItPrints) {
   rbpdfSetTextFieldValueA(pdf, text("default"), nullptr, "default", taLeft);
   rbpdfSetTextFieldValueExA(pdf, rbpdfCreateTextField(pdf, "cut", -1, false, 3, 50, nextY(), 99, 20),
                             "12345");
+  const int32_t cleared = text("cleared");
+  rbpdfSetTextFieldValueA(pdf, cleared, "value", "default", taLeft);
+  rbpdfSetTextFieldValueExA(pdf, cleared, "");
   for (const uint32_t flags : {uint32_t{ffHidden | ffPrint}, 0u}) {
     const int32_t field = text(flags ? "hidden" : "screen");
     rbpdfSetTextFieldValueExA(pdf, field, "unseen");
@@ -198,9 +201,37 @@ TEST_F(FieldAppearance, NamesItsFontInTheFormAndAmongThoseOfTheDocument) {
   box("box", "Yes", true);
   close();
   const std::string file = ReadFile(path);
-  for (const char* part : {"(/Cour 9 Tf 0 g 1.5 Tc 90 Tz)", "(/ZaDb 8.1 Tf 0 g)", "/DR<</Font<</Cour "}) {
+  for (const char* part : {"(/Cour 9 Tf 0 g 1.5 Tc 90 Tz)", "(/ZaDb 10 Tf 0 g)", "/DR<</Font<</Cour "}) {
     EXPECT_NE(file.find(part), file.npos) << part;
   }
+}
+
+TEST_F(FieldAppearance, IsDrawnInTheDirectionOfItsText) {
+  rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/truetype/dejavu", false);
+  std::string seen[2];
+  for (const int32_t mode : {bmRightToLeft, bmNone}) {
+    start(path);
+    rbpdfSetBidiMode(pdf, mode);
+    rbpdfSetTextFieldValueExW(pdf, text("a"), u"שלום 12");
+    flattenAndClose();
+    seen[mode == bmNone] = OutputOf("mutool draw -F trace " + path + " | grep -o 'unicode=.*'");
+  }
+  EXPECT_NE(seen[0], "");
+  EXPECT_EQ(seen[0], seen[1]);
+}
+
+TEST_F(FieldAppearance, NeedsItsFontOnceHoweverOftenItIsFlattened) {
+  rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/truetype/dejavu", false);
+  for (int i = 0; i < 4; ++i) {
+    if (i > 0) rbpdfAppend(pdf);
+    rbpdfSetFontA(pdf, "DejaVu Sans", 0, 10, true, cp1252);
+    rbpdfSetTextFieldValueExA(pdf, text("a"), "value");
+    rbpdfEndPage(pdf);
+    if (i < 3) rbpdfFlattenForm(pdf);
+  }
+  ASSERT_TRUE(rbpdfCloseFile(pdf)) << pdf.TakeErrors();
+  EXPECT_EQ(OutputOf("pdffonts " + path + " | grep -c DejaVu"), "1\n");
+  EXPECT_NE(objects().find("/DR<</Font<</"), std::string::npos) << "the last form names it too";
 }
 
 TEST_F(FieldAppearance, OfAButtonWithAnImageForThePressAloneShowsBeforeIt) {
@@ -239,10 +270,10 @@ TEST_F(FieldAppearance, LiesWhereARectangleIsDrawnOnATurnedPage) {
   for (const std::string& file : {path, drawn}) {
     rbpdfCreateNewPDFWfile(pdf, file.c_str());
     rbpdfSetFieldBackColor(pdf, 0);
-    for (int page = 0; page < 8; ++page) {
+    for (int page = 0; page < 16; ++page) {
       rbpdfAppend(pdf);
       rbpdfSetPageCoords(pdf, page % 2);
-      rbpdfSetOrientationEx(pdf, page / 2 * 90);
+      (page < 8 ? rbpdfSetOrientationEx : rbpdfSetOrientation)(pdf, page / 2 % 4 * 90);
       if (file == path) rbpdfCreateTextField(pdf, "t", -1, false, 0, 100.5, 50.5, 80, 20);
       if (file == drawn) rbpdfRectangle(pdf, 100.5, 50.5, 80, 20, fmFill);
       rbpdfEndPage(pdf);
@@ -250,7 +281,7 @@ TEST_F(FieldAppearance, LiesWhereARectangleIsDrawnOnATurnedPage) {
     ASSERT_TRUE(rbpdfCloseFile(pdf));
   }
   EXPECT_EQ(bounds(path), bounds(drawn));
-  EXPECT_EQ(std::ranges::count(bounds(path), '\n'), 8);
+  EXPECT_EQ(std::ranges::count(bounds(path), '\n'), 16);
 }
 
 TEST(WidgetGeometry, FitsTheWholeOfATurnedAppearanceIntoItsRectangle) {

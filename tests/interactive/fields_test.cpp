@@ -85,6 +85,56 @@ TEST_F(Fields, AreFoundByTheirFullName) {
   EXPECT_EQ(pdf.TakeErrors(), "");
 }
 
+TEST_F(Fields, AreFoundBeforeOthersOfTheirNameInGroups) {
+  text("first");
+  const int32_t name = text("name");
+  const int32_t inGroup = text("name", rbpdfCreateGroupField(pdf, "group", -1));
+  EXPECT_EQ(rbpdfFindFieldA(pdf, "name"), name);
+  rbpdfDeleteFieldEx(pdf, "name");
+  EXPECT_EQ(rbpdfFindFieldA(pdf, "name"), inGroup);
+}
+
+TEST_F(Fields, LeaveThoseOfTheirNameWhenTheyAreRenamed) {
+  for (const char* name : {"a", "a", "a"}) rbpdfSetTextFieldValueExA(pdf, text(name), "value");
+  rbpdfSetFieldFlags(pdf, rbpdfFindFieldA(pdf, "a"), ffRequired, false);
+  EXPECT_TRUE(rbpdfSetFieldName(pdf, 1, "b"));
+  EXPECT_TRUE(rbpdfSetFieldName(pdf, 0, "a")) << "which it has already";
+  rbpdfSetTextFieldValueExA(pdf, rbpdfFindFieldA(pdf, "a"), "new");
+  EXPECT_EQ(rbpdfGetFieldFlags(pdf, 1) & ffRequired, ffRequired);
+  EXPECT_TRUE(rbpdfSetFieldName(pdf, 0, "c"));
+  EXPECT_TRUE(rbpdfSetFieldName(pdf, 3, "d")) << "the last widget, and so the field";
+  const int32_t buttons = radio("r", "A", true);
+  EXPECT_FALSE(rbpdfSetFieldName(pdf, buttons + 1, "e"));
+  close();
+  EXPECT_EQ(values(), ";c=new;b=value;d=new;r=A");
+}
+
+TEST_F(Fields, ShareTheirToolTip) {
+  text("t");
+  text("t");
+  const int32_t buttons = radio("r", "A", true);
+  for (const int32_t field : {0, 1, buttons + 1}) {
+    rbpdfSetFieldToolTipA(pdf, field, "8-bit");
+    EXPECT_STREQ(static_cast<const char*>(record(field).ToolTip), "8-bit");
+    rbpdfSetFieldToolTipW(pdf, field, u"UTF-16");
+    const void* tip = nullptr;
+    uint32_t isUnicode = 0;
+    EXPECT_EQ(rbpdfGetFieldToolTip(pdf, field, &tip, &isUnicode), 6);
+    EXPECT_TRUE(isUnicode);
+  }
+}
+
+// Viewers take the flags of the widget for those of the field.
+TEST_F(Fields, StayWhatTheyAreWhenOneOfTheirWidgetsGetsFlags) {
+  combo("c");
+  rbpdfSetFieldFlags(pdf, combo("c"), ffReadOnly, false);
+  rbpdfSetFieldFlags(pdf, radio("r", "A", true) + 1, ffReadOnly, false);
+  close();
+  EXPECT_NE(objects().find("/Ff" + std::to_string(ffCombo | ffReadOnly)), std::string::npos);
+  EXPECT_NE(objects().find("/Ff" + std::to_string(ffRadio | ffNoToggleToOff | ffReadOnly)),
+            std::string::npos);
+}
+
 TEST_F(Fields, AreSortedOnTheirPage) {
   for (const char* name : {"b", "a", "c"}) text(name);
   const auto order = [&] {
@@ -128,11 +178,14 @@ TEST_F(Fields, RadioButtonsSwitchTogetherByTheirValue) {
 }
 
 // Viewers reset a field to its own default, not to those of its widgets.
-TEST_F(Fields, RadioButtonsAreResetToTheDefaultButton) {
-  const int32_t buttons = radio("r", "A", true);
-  rbpdfSetCheckBoxDefState(pdf, box("", "B", false, buttons), true);
+TEST_F(Fields, AreResetToTheDefaultButton) {
+  box("", "B", false, radio("as made", "A", true));
+  rbpdfSetCheckBoxDefState(pdf, box("", "B", false, radio("changed", "A", true)), true);
+  box("shared", "A", true);
+  box("shared", "B", false);
   close();
-  EXPECT_EQ(OutputOf("mutool show " + path + " trailer/Root/AcroForm/Fields/1/DV 2>/dev/null"), "/B\n");
+  EXPECT_EQ(OutputOf("mutool show " + path + " 'trailer/Root/AcroForm/Fields/*/DV' 2>/dev/null"),
+            "/A\n/B\n/A\n");
 }
 
 TEST_F(Fields, ChoicesKeepTheirEntriesUniqueAndTheirSelectionWhole) {

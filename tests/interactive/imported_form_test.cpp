@@ -58,6 +58,16 @@ TEST_F(ImportedForm, IsFlattenedWithItsValuesWhenItAsksForNewPictures) {
   EXPECT_EQ(flattenedText(), "Alicenew7.00");
 }
 
+// The picture has its space in another place than the value.
+TEST_F(ImportedForm, KeepsAPictureThatShowsTheValue) {
+  std::string file = form("/NeedAppearances true");
+  file.replace(file.find("(new)"), 5, "( od)");
+  file.replace(file.find("(old)"), 5, "(o d)");
+  merge(file);
+  EXPECT_EQ(flattenedText(), "Aliceod7.00");
+  EXPECT_EQ(says("qpdf --qdf", "- | grep -ac '(o d)Tj'"), "1");
+}
+
 TEST_F(ImportedForm, TakesNewNamesAndExportValues) {
   merge(form(""));
   rbpdfSetFieldName(pdf, field("blank"), "name");

@@ -21,7 +21,9 @@ IFont* chosenOnce(Context& context, std::u16string name, uint32_t style, int32_t
   name += static_cast<char16_t>(codePage);
   if (const auto known = forms.chosenFonts.find({name, style}); known != forms.chosenFonts.end())
     return known->second;
-  IFont* font = search(forms, style);
+  const auto released = forms.releasedFonts.find({name, style});
+  IFont* font = released == forms.releasedFonts.end() ? search(forms, style)
+                                                      : forms.borrowedFonts.emplace_back(released->second);
   if (font && font->GetResName().empty()) font->CreateResName("FT", context.names);
   forms.chosenFonts[{name, style}] = font;
   return font;
@@ -136,8 +138,12 @@ IFont& embeddedFormFont(Context& context) {
 }
 
 void releaseFormFonts(Document& doc) {
-  doc.fonts.TakeAll(doc.forms->fonts);
-  doc.forms->chosenFonts.clear();
+  FormState& forms = *doc.forms;
+  doc.fonts.TakeAll(forms.fonts);
+  std::erase_if(forms.chosenFonts, [](const auto& chosen) { return !chosen.second; });
+  forms.releasedFonts.merge(forms.chosenFonts);
+  forms.chosenFonts.clear();
+  forms.borrowedFonts.clear();
 }
 
 IFont* SelectTextFont(Context& context, std::string_view name, IFont* font, double size) {

@@ -64,7 +64,12 @@ struct FormState {
   int32_t sigField = kNoField;   // handle of the field with which the document is signed
 
   // Of content/fonts/form_fonts.h: what each request was answered with, and the encoding of these fonts.
-  std::map<std::pair<std::u16string, uint32_t>, DRV_FONT::IFont*> chosenFonts;
+  using ChosenFonts = std::map<std::pair<std::u16string, uint32_t>, DRV_FONT::IFont*>;
+  ChosenFonts chosenFonts;
+  // Those that the document took over from an earlier form, and among them the ones that this form uses
+  // again.
+  ChosenFonts releasedFonts;
+  std::vector<DRV_FONT::IFont*> borrowedFonts;
   CPDFEncoding* pdfDocEncoding = nullptr;
 
   // The entries of the choice field that was filled last, so that a long list is not searched for each new

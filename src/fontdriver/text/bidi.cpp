@@ -338,6 +338,16 @@ std::vector<uint8_t> BidiLevels(std::u16string_view text, uint8_t baseLevel) {
   return resolveParagraphs(copy, baseLevel, [](const Paragraph&) {});
 }
 
+std::optional<uint8_t> naturalLevel(std::u16string_view text) {
+  constexpr char16_t kFirstRightToLeft = 0x590;
+  if (std::ranges::all_of(text, [](char16_t unit) { return unit < kFirstRightToLeft; })) return {};
+  const std::vector<BidiClass>& table = classTable();
+  const auto runsLeft = [&](char16_t unit) { return table[unit] == R || table[unit] == AL; };
+  const auto firstLeft = std::ranges::find_if(text, runsLeft);
+  if (firstLeft == text.end()) return {};
+  return std::none_of(text.begin(), firstLeft, [&](char16_t unit) { return table[unit] == L; });
+}
+
 void BidiReorderText(std::u16string& text, uint8_t baseLevel) {
   if (text.size() < 2) return;
   resolveParagraphs(text, baseLevel, [](const Paragraph& paragraph) {

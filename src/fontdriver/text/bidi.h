@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,6 +25,10 @@ void BidiReorderTextPooled(DEDIRO::CMemPool& pool, std::u16string& text, std::ve
 // runs from right to left and shows mirror images.
 std::vector<uint8_t> BidiLevels(std::u16string_view text, uint8_t baseLevel);
 char16_t mirrorImage(char16_t unit);
+
+// The base level that the first letter asks for. None for a text without a letter that runs from right to
+// left, which stays as it is.
+std::optional<uint8_t> naturalLevel(std::u16string_view text);
 
 // The format controls that are not part of the text as it is seen.
 constexpr bool isBidiControl(char16_t unit) {

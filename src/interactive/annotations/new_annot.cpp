@@ -34,8 +34,9 @@ CPDFPage& pageForAnnot(Context& context) {
 Box CalcAnnotRect(Context& context, const AnnotPlace& place) {
   const CPDFPage& page = pageForAnnot(context);
   require(std::isfinite(place.x + place.y + place.width + place.height), kNotANumber);
-  return CalcFieldRect(page, openWriter(context).GetPageMatrix(), context.doc.gState.pageCoords, place.x,
-                       place.y, {place.width, place.height});
+  const Box drawn =
+      CalcFieldRect(openWriter(context).GetPageMatrix(), place.x, place.y, {place.width, place.height});
+  return uprightForReader(page, context.doc.gState.pageCoords, drawn);
 }
 
 bool fillsWithRGB(const Context& context) { return context.doc.gState.fillColor.kind == esDeviceRGB; }

@@ -14,6 +14,7 @@
 #include "document/state/structure.h"
 #include "interactive/annotations/free_text.h"
 #include "interactive/forms/appearance/button_appearance.h"
+#include "interactive/forms/appearance/picture_text.h"
 #include "interactive/forms/appearance/text_appearance.h"
 #include "interactive/forms/fields/field_delete.h"
 #include "interactive/forms/fields/field_tree.h"
@@ -107,7 +108,9 @@ bool showsFormattedValue(const CPDFField& widget) {
 
 // A form that asks viewers to draw its fields anew may have pictures that are blank or show an old value.
 bool hasValidAppearance(const FormState& forms, const CPDFField& widget) {
-  return widget.appearance && (!forms.needAppearances || showsFormattedValue(widget));
+  if (!widget.appearance || !forms.needAppearances) return widget.appearance;
+  return showsFormattedValue(widget) ||
+         showsText(*widget.appearance, shownText(widget, WithoutValue::Nothing));
 }
 
 void flattenVariableText(Context& context, FlatPage& page, CPDFField& widget) {

@@ -8,6 +8,7 @@
 #include "content/numbers.h"
 #include "document/cpdf.h"
 #include "foundation/text/view.h"
+#include "interactive/forms/appearance/button_appearance.h"
 #include "interactive/forms/fields/field_access.h"
 #include "interactive/forms/fields/field_create.h"
 #include "interactive/forms/fields/field_record.h"
@@ -17,6 +18,7 @@
 namespace Vidudi {
 namespace {
 
+using DEDIRO::dualText;
 using DEDIRO::TDualString;
 using DEDIRO::viewOrEmpty;
 
@@ -74,11 +76,19 @@ void setFlags(CPDFField& field, uint32_t flags, bool reset) {
   resetAppearances(field);
 }
 
-void ApplyFieldOrientation(CPDFField& field, Turn turn) {
-  if (turn.angle == field.rotate) return;
-  field.rect = RotateRect(field.rect, {field.rotate, field.rotateCoords}, turn);
-  field.rotate = turn.angle;
+void ApplyFieldOrientation(Context& context, CPDFField& field, int32_t angle) {
+  if (angle == field.rotate) return;
+  const Turn turn = {angle, context.doc.gState.pageCoords};
+  const Box oldRect =
+      std::exchange(field.rect, RotateRect(field.rect, {field.rotate, field.rotateCoords}, turn));
+  const int32_t oldAngle = std::exchange(field.rotate, angle);
   field.rotateCoords = turn.pageCoords;
+  if (field.fieldType == ftButton) TurnButtonPictures(context, field, oldRect, oldAngle);
+}
+
+void setToolTip(CPDFField& widget, TDualString text) {
+  widget.toolTip.Clear();  // it may have been imported with one of its own
+  describedField(widget).toolTip = std::move(text);
 }
 
 int32_t answerText(const TDualString& text, const void** value, uint32_t* isUnicode) {
@@ -181,7 +191,7 @@ int32_t CPDF::SetFieldOrientation(uint32_t field, int32_t angle) {
   return Guarded("SetFieldOrientation", [&](Context& context) {
     requireEditableForm(context);
     require(angle % 90 == 0 && angle >= -270 && angle <= 270, kInvalidValue);
-    ApplyFieldOrientation(redrawn(fieldAt(context, field)), {angle, context.doc.gState.pageCoords});
+    ApplyFieldOrientation(context, redrawn(fieldAt(context, field)), angle);
   });
 }
 int32_t CPDF::GetFieldOrientation(uint32_t field) {
@@ -265,10 +275,13 @@ int32_t CPDF::SetFieldName(uint32_t field, const char* name) {
     const std::string_view text = viewOrEmpty(name);
     requireEditableForm(context);
     require(!text.empty(), kEmptyText);
-    CPDFField& named = fieldAt(context, field);
+    CPDFField& given = fieldAt(context, field);
     require(text.find('.') == text.npos, kPeriodInFieldName);
+    require(!given.parent || given.parent->fieldType != ftRadioBtn, kWrongFieldType);  // buttons have none
+    FormState& forms = *context.doc.forms;
+    CPDFField& named = fieldToRename(forms, given, TDualString(text).toUnicode());
     named.name.AssignAnsi(text);
-    context.doc.forms->names.Note(named);
+    forms.names.Note(named);
   });
 }
 int32_t CPDF::GetFieldName(uint32_t field, const void** name) {
@@ -293,20 +306,16 @@ int32_t CPDF::GetFieldMapName(uint32_t field, const void** name, uint32_t* isUni
   });
 }
 int32_t CPDF::SetFieldToolTipA(uint32_t field, const char* text) {
-  return Guarded("SetFieldToolTip", [&](Context& context) {
-    CPDFField& widget = editableField(context, field);
-    const bool isRadioButton = widget.parent && widget.parent->groupType == ftRadioBtn;
-    (isRadioButton ? *widget.parent : ownerOf(widget)).toolTip.AssignAnsi(viewOrEmpty(text));
-  });
+  return Guarded("SetFieldToolTip",
+                 [&](Context& context) { setToolTip(editableField(context, field), dualText(text)); });
 }
 int32_t CPDF::SetFieldToolTipW(uint32_t field, const char16_t* text) {
-  return Guarded("SetFieldToolTip", [&](Context& context) {
-    editableField(context, field).toolTip.AssignUnicode(viewOrEmpty(text));
-  });
+  return Guarded("SetFieldToolTip",
+                 [&](Context& context) { setToolTip(editableField(context, field), dualText(text)); });
 }
 int32_t CPDF::GetFieldToolTip(uint32_t field, const void** text, uint32_t* isUnicode) {
   return Guarded("GetFieldToolTip", [&](Context& context) {
-    return answerText(fieldAt(context, field).toolTip, text, isUnicode);
+    return answerText(toolTipOf(fieldAt(context, field)), text, isUnicode);
   });
 }
 

@@ -24,6 +24,12 @@ bool CPDFField::isComplete() const {
   return !box || !box->onState().empty();
 }
 
+// The flags of a widget hide those of its field, which also tell a viewer of what kind that is.
+int32_t CPDFField::writtenFlags() const {
+  const bool hidesOthers = fieldFlags != 0 && isWidget() && sharedName && parent;
+  return hidesOthers ? fieldFlags | parent->fieldFlags : fieldFlags;
+}
+
 int32_t CPDFField::WriteObject(ObjectWriter& writer) {
   static constexpr std::string_view kTypes[] = {"/Btn", "/Btn", "/Btn", "/Ch", "/Ch", "/Tx", "/Sig"};
   if (parent) parent->prepareKids();
@@ -39,7 +45,7 @@ int32_t CPDFField::WriteObject(ObjectWriter& writer) {
   keys.Text("/TU", toolTip);
   keys.Text("/TM", mapName);
   keys.Int("/F", annotFlags, 0);
-  keys.Int("/Ff", fieldFlags, 0);
+  keys.Int("/Ff", writtenFlags(), 0);
   if (isWidget() && fieldType != ftText) keys.Name("/H", HighlightName(highlightMode));
   if (!defaultAppearance.empty()) keys.String("/DA", defaultAppearance);
   if (structParent >= 0) keys.Int("/StructParent", structParent);

@@ -91,6 +91,7 @@ class CPDFField : public DEDIRO::CBaseObject {
   // here.
   DEDIRO::TDualString value;
   DEDIRO::TDualString defValue;
+  bool isCleared = false;  // of a text field: the value was taken away, so that the default must not show
   std::vector<TChoiceValue> choiceValues;  // of imported buttons: the export value of each widget
   // Of an imported list box: its default values where they are several. Without this list and a defValue the
   // selection is the default.
@@ -150,6 +151,7 @@ class CPDFField : public DEDIRO::CBaseObject {
  private:
   static constexpr int32_t kFirstIndex = 1000;
 
+  int32_t writtenFlags() const;
   bool isWidget() const { return fieldType != ftGroup && fieldType != ftRadioBtn; }
   const TPDFName& onState() const { return expValue.empty() && parent ? parent->expValue : expValue; }
   bool isComplete() const;

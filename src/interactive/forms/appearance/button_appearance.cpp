@@ -150,8 +150,23 @@ void CreateCheckBoxAP(Context& context, CPDFField& box) {
   }
   box.font = &checkMarkFont(context);
   const BoxSize size = uprightSize(box.rect, box.rotate);
-  setDefaultAppearance(box, *box.font,
-                       fixedFontSize(box, size) > 0 ? markSize(*box.font, box, size, Press::Down) : 0);
+  // The size from which the mark is made, so that it is the same when the file is imported and changed.
+  setDefaultAppearance(box, *box.font, fixedFontSize(box, size));
+}
+
+void TurnButtonPictures(Context& context, CPDFField& button, const Box& oldRect, int32_t oldAngle) {
+  const DEDIRO::Matrix upright = RotateAPRect(oldRect, oldAngle).inverse();
+  const auto turn = [&](CPDFPage*& picture) {
+    if (!picture) return;
+    WidgetCanvas canvas(context, button);
+    const DEDIRO::Matrix onPage = CalcAPMatrix(oldRect, picture->mediaBox, picture->matrix);
+    canvas.Writer().PlaceTemplateOnPage(onPage * upright, *picture);
+    picture = &canvas.Finish();
+  };
+  for (TStateAppearance& state : button.stateAppearances) {
+    turn(state.on);
+    turn(state.off);
+  }
 }
 
 int32_t checkButtonForImage(const Context& context, const CPDFField& field, int32_t state) {

@@ -22,6 +22,10 @@ void drawCheckBox(WidgetCanvas& canvas, const CPDFField& box, Press press, Mark 
 void CreateButtonAP(Context& context, CPDFField& button);
 void CreateCheckBoxAP(Context& context, CPDFField& box);
 
+// A button that has been turned shows the pictures that it has as before, turned with it. Others may have the
+// same ones, so it gets new ones.
+void TurnButtonPictures(Context& context, CPDFField& button, const Box& oldRect, int32_t oldAngle);
+
 // A template of this size with the image in its middle, as large as fits.
 CPDFPage& PlaceButtonImage(Context& context, BoxSize size, const char* path);
 // Makes the picture of one state (bsUp, bsDown, bsRollOver) at once, from the first image of a file.

@@ -135,7 +135,7 @@ std::u16string shownText(const CPDFField& widget, WithoutValue fallback) {
   const TChoiceValue* selected = firstSelected(owner);
   text = (selected ? selected->value : ownOrShared(widget, &CPDFField::value)).toUnicode();
   if (widget.fieldType != ftText) return inOneLine(text);
-  if (text.empty() && fallback == WithoutValue::DefaultValue)
+  if (text.empty() && fallback == WithoutValue::DefaultValue && !owner.isCleared)
     text = ownOrShared(widget, &CPDFField::defValue).toUnicode();
   if (!(flagsInEffect(widget) & ffMultiline)) text = inOneLine(text);
   if (flagsInEffect(widget) & ffPassword) text.assign(DRV_FONT::Utf16ToUtf32(text).size(), u'*');

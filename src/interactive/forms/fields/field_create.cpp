@@ -43,8 +43,7 @@ void InitFieldDefaults(Context& context, CPDFField& field, CPDFPage& page, const
   const FormSettings& settings = *context.settings.forms;
   const TGraphicState& state = context.doc.gState;
   field.page = &page;
-  field.rect = CalcFieldRect(page, openWriter(context).GetPageMatrix(), state.pageCoords, place.x, place.y,
-                             place.size);
+  field.rect = CalcFieldRect(openWriter(context).GetPageMatrix(), place.x, place.y, place.size);
   field.rotate = page.rotate;
   field.rotateCoords = state.pageCoords;
   field.backColor = settings.backColor;

@@ -68,17 +68,6 @@ void removeSubtree(Document& doc, CPDFField& root) {
   }
 }
 
-// An imported radio button or check box may list the export values of its kids.
-void removeKid(CPDFField& parent, const CPDFField& kid) {
-  const ptrdiff_t place = std::ranges::find(parent.kids, &kid) - parent.kids.begin();
-  const bool hasButtons = parent.groupType == ftRadioBtn || parent.groupType == ftCheckBox;
-  if (hasButtons && place < std::ssize(parent.choiceValues)) {
-    parent.choiceValues.erase(parent.choiceValues.begin() + place);
-  }
-  std::erase(parent.kids, &kid);
-  if (parent.valueKid == &kid) updateValueKid(parent);
-}
-
 }  // namespace
 
 void deleteField(Document& doc, CPDFField& field) {

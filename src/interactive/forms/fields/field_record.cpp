@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "foundation/math/color.h"
+#include "interactive/forms/fields/field_tree.h"
 #include "interactive/forms/fields/field_values.h"
 #include "interactive/navigation/destinations.h"
 #include "interactive/record_texts.h"
@@ -47,6 +48,7 @@ const char* stateName(const CPDFField& box) { return box.checked ? exportName(bo
 TPDFField FillFieldRecord(const CPDFField& field) {
   const bool isBox = field.fieldType == ftCheckBox;
   const TDualString& value = valueOf(field);
+  const TDualString& toolTip = toolTipOf(field);
   return {
       .FieldType = field.fieldType,
       .Deleted = !field.IsInUse(),
@@ -71,15 +73,16 @@ TPDFField FillFieldRecord(const CPDFField& field) {
       .Value = isBox ? stateName(field) : value.data(),
       .ValUnicode = !isBox && value.isUnicode(),
       .ValueLen = isBox ? static_cast<uint32_t>(std::strlen(stateName(field))) : lengthOf(value),
-      .ToolTip = field.toolTip.data(),
-      .ToolTipUnicode = field.toolTip.isUnicode(),
-      .ToolTipLen = lengthOf(field.toolTip),
+      .ToolTip = toolTip.data(),
+      .ToolTipUnicode = toolTip.isUnicode(),
+      .ToolTipLen = lengthOf(toolTip),
   };
 }
 
 TPDFFieldEx FillFieldExRecord(const CPDFField& field) {
   const bool isBox = field.fieldType == ftCheckBox;
   const TDualString& value = valueOf(field);
+  const TDualString& toolTip = toolTipOf(field);
   return {
       .StructSize = sizeof(TPDFFieldEx),
       .Deleted = !field.IsInUse(),
@@ -124,8 +127,8 @@ TPDFFieldEx FillFieldExRecord(const CPDFField& field) {
       .TextColor = field.textColor,
       .TextColorSP = field.textColorSpace,
       .TextScaling = field.textScaling,
-      .ToolTipA = ansiOrNull(field.toolTip),
-      .ToolTipW = unicodeOrNull(field.toolTip),
+      .ToolTipA = ansiOrNull(toolTip),
+      .ToolTipW = unicodeOrNull(toolTip),
       .UniqueNameA = ansiOrNull(field.uniqueName),
       .UniqueNameW = unicodeOrNull(field.uniqueName),
       .ValueA = isBox ? stateName(field) : ansiOrNull(value),

@@ -5,6 +5,8 @@
 #include <string>
 #include <utility>
 
+#include "interactive/forms/fields/field_values.h"
+
 namespace Vidudi {
 namespace {
 
@@ -28,15 +30,52 @@ CPDFField& CreateParentField(FormState& forms, CPDFField& first) {
   shared.checked = first.checked;
   shared.font = first.font;
   shared.defState = std::exchange(first.defState, cbUnknown);
-  shared.defValue = std::exchange(first.defValue, {});
   shared.fieldFlags = std::exchange(first.fieldFlags, 0);
   shared.name = std::exchange(first.name, {});
   shared.toolTip = std::exchange(first.toolTip, {});
   shared.topIndex = std::exchange(first.topIndex, 0);
   shared.choiceValues = std::exchange(first.choiceValues, {});
-  if (first.fieldType != ftButton) shared.value = std::exchange(first.value, {});
+  if (first.fieldType != ftButton) {  // which has its captions there
+    shared.value = std::exchange(first.value, {});
+    shared.defValue = std::exchange(first.defValue, {});
+    shared.isCleared = std::exchange(first.isCleared, false);
+  }
   if (first.fieldType == ftCheckBox) shared.valueKid = &first;
   return shared;
+}
+
+// The reverse: what belonged to the field and not to its widgets is copied.
+void separate(FormState& forms, CPDFField& widget) {
+  CPDFField& shared = *widget.parent;
+  widget.fieldFlags = flagsInEffect(widget);
+  widget.maxLen = maxLengthInEffect(widget);
+  widget.topIndex = shared.topIndex;
+  if (widget.toolTip.empty()) widget.toolTip = shared.toolTip;
+  if (widget.fieldType != ftButton) {
+    if (widget.value.empty()) widget.value = shared.value;
+    widget.defValue = shared.defValue;
+    widget.isCleared = shared.isCleared;
+  }
+  if (widget.fieldType == ftCheckBox) {
+    const bool isOffByDefault = shared.defState == cbChecked && !widget.checked;
+    widget.defState = isOffByDefault ? int32_t{cbUnChecked} : shared.defState;
+    const auto place = static_cast<size_t>(std::ranges::find(shared.kids, &widget) - shared.kids.begin());
+    if (place < shared.choiceValues.size()) widget.choiceValues = {shared.choiceValues[place]};
+  } else {
+    for (const TChoiceValue& entry : shared.choiceValues) widget.choiceValues.push_back(listedChoice(entry));
+    widget.defaultChoices = shared.defaultChoices;
+  }
+  if (!widget.font) {
+    widget.font = shared.font;
+    widget.fontSize = shared.fontSize;
+  }
+  widget.addActions.insert(widget.addActions.end(), shared.addActions.begin(), shared.addActions.end());
+  if (shared.isCalcField && !std::exchange(widget.isCalcField, true)) forms.calcOrder.push_back(&widget);
+
+  removeKid(shared, widget);
+  widget.sharedName = false;
+  widget.parent = nullptr;
+  if (shared.parent) adopt(*shared.parent, widget);
 }
 
 // Of several matches the one that is nearest to an end of the list.
@@ -56,7 +95,8 @@ CPDFField* followPath(FormState& forms, std::u16string_view path, Search search)
     node = findByPartialName(forms, node ? node->handle : start, path.substr(0, period));
     if (!node && search == Search::FromTheTop) return nullptr;
   }
-  return node ? findByPartialName(forms, node->handle, path) : nullptr;
+  if (node) return findByPartialName(forms, node->handle, path);
+  return search == Search::FromTheTop ? findByPartialName(forms, start, path) : nullptr;
 }
 
 }  // namespace
@@ -88,6 +128,22 @@ CPDFField& ownerOf(CPDFField& field) {
   const bool isShared =
       field.parent && field.fieldType != ftGroup && field.parent->groupType == field.fieldType;
   return isShared ? *field.parent : field;
+}
+
+CPDFField& describedField(CPDFField& field) {
+  const bool isRadioButton = field.parent && field.parent->fieldType == ftRadioBtn;
+  return isRadioButton ? *field.parent : ownerOf(field);
+}
+
+const DEDIRO::TDualString& toolTipOf(const CPDFField& field) {
+  return field.toolTip.empty() ? describedField(const_cast<CPDFField&>(field)).toolTip : field.toolTip;
+}
+
+CPDFField& fieldToRename(FormState& forms, CPDFField& field, std::u16string_view name) {
+  CPDFField& owner = ownerOf(field);
+  if (owner.kids.size() == 1 || owner.name.toUnicode() == name) return owner;
+  if (&owner != &field) separate(forms, field);
+  return field;
 }
 
 int32_t combCells(const CPDFField& field) {

@@ -22,10 +22,18 @@ inline int32_t flagsInEffect(const CPDFField& field) { return field.fieldFlags |
 inline int32_t maxLengthInEffect(const CPDFField& field) {
   return field.maxLen > 0 ? field.maxLen : ownerOf(field).maxLen;
 }
+// The field that a tool tip describes: also the radio button, for one of its buttons.
+CPDFField& describedField(CPDFField& field);
+// An imported widget may have one of its own.
+const DEDIRO::TDualString& toolTipOf(const CPDFField& field);
+// The field that takes a new name: the given one, or all of the shared field that has only this widget or
+// this name already. Another widget leaves its shared field first, with a copy of what that holds.
+CPDFField& fieldToRename(FormState& forms, CPDFField& field, std::u16string_view name);
 // The number of boxes of a text field that has one for each character; else 0.
 int32_t combCells(const CPDFField& field);
 
-// By the partial names, joined with periods; null when there is none. Leading parts may be left out.
+// By the partial names, joined with periods; null when there is none. Leading parts may be left out when no
+// field has this as its full name.
 CPDFField* findField(FormState& forms, std::u16string_view fullName);
 // The handle of a field that has the name of one of its siblings, or -1.
 int32_t findDuplicateName(const FormState& forms);

@@ -64,6 +64,10 @@ void resetAppearances(CPDFField& field) {
 void setFieldText(CPDFField& field, TDualString CPDFField::*member, TDualString text) {
   resetAppearances(field);
   CPDFField& owner = ownerOf(field);
+  if (member == &CPDFField::value) {
+    const bool hadValue = owner.isCleared || !owner.value.empty() || !field.value.empty();
+    owner.isCleared = text.empty() && hadValue;
+  }
   owner.*member = std::move(text);
   for (CPDFField* kid : owner.kids) (kid->*member).Clear();
 }
@@ -82,6 +86,16 @@ void updateValueKid(CPDFField& parent) {
   const auto on = std::ranges::find(parent.kids, true, &CPDFField::checked);
   parent.valueKid = on == parent.kids.end() ? nullptr : *on;
   if (parent.groupType == ftCheckBox) parent.checked = parent.valueKid != nullptr;
+}
+
+void removeKid(CPDFField& parent, const CPDFField& kid) {
+  const ptrdiff_t place = std::ranges::find(parent.kids, &kid) - parent.kids.begin();
+  const bool hasButtons = parent.groupType == ftRadioBtn || parent.groupType == ftCheckBox;
+  if (hasButtons && place < std::ssize(parent.choiceValues)) {
+    parent.choiceValues.erase(parent.choiceValues.begin() + place);
+  }
+  std::erase(parent.kids, &kid);
+  if (parent.valueKid == &kid) updateValueKid(parent);
 }
 
 void ApplyCheckBoxState(CPDFField& box, bool checked) {
@@ -110,8 +124,7 @@ void setCheckBoxDefault(CPDFField& box, bool checked) {
 
 void joinCheckBoxes(CPDFField& box) {
   const bool inUnison = box.parent && (box.parent->fieldFlags & ffRadioIsUnion);
-  const bool hasSharedDefault = isSharedBox(box) || (isRadioButton(box) && !inUnison);
-  (hasSharedDefault ? *box.parent : box).defState = box.checked ? cbChecked : cbUnChecked;
+  if (box.checked || !isSharedBox(box)) setCheckBoxDefault(box, box.checked);
   if (!isRadioButton(box) && !isSharedBox(box)) return;
   if (!box.checked && !inUnison) return;
   for (CPDFField* kid : box.parent->kids) {

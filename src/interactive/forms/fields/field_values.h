@@ -35,6 +35,8 @@ void setCheckBoxDefault(CPDFField& box, bool checked);
 void joinCheckBoxes(CPDFField& box);
 // After the states or the number of the kids of a shared check box have changed.
 void updateValueKid(CPDFField& parent);
+// Takes a widget out of the field that it belongs to, or a field out of its group.
+void removeKid(CPDFField& parent, const CPDFField& kid);
 
 // An entry as a list holds it: callers have its texts while others come and go.
 TChoiceValue listedChoice(TChoiceValue entry);
