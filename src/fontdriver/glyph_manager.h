@@ -41,6 +41,9 @@ class IGlyphManager : public CUsedGlyphs {
   uint16_t CodeToGlyph(uint32_t code) const;
   // Whether the code has a glyph. That can be the default one too: some fonts share it with the space.
   bool HasGlyph(uint32_t code) const;
+  // The codes are Unicode values: a character that the font lacks may take the glyph of one that looks the
+  // same, such as the no-break space that of the space.
+  void SetMapsCharacters() { mapsCharacters_ = true; }
   // The lowest code that the glyph draws; 0: none.
   virtual uint32_t GlyphToCode(uint16_t glyph) const;
 
@@ -69,7 +72,11 @@ class IGlyphManager : public CUsedGlyphs {
   uint16_t numGlyphs_ = 0;
 
  private:
+  std::optional<uint16_t> ownGlyph(uint32_t code) const;
+  std::optional<uint16_t> glyphOf(uint32_t code) const;
+
   mutable std::vector<uint32_t> codeOfGlyph_;  // built by the first reverse lookup
+  bool mapsCharacters_ = false;
 };
 
 }  // namespace DRV_FONT

@@ -97,11 +97,20 @@ bool CPDFFontBase::hasEncodingObject() const {
   return (embedded_ && GetFontKind() == DRV_FONT::FontKind::OpenType) || !makeEncoding()->differences.empty();
 }
 
-// The names of glyphs and the named encodings tell readers what codes mean; a symbol font has no characters.
+// The usual names of glyphs and the named encodings tell readers what codes mean; a symbol font has no
+// characters.
 bool CPDFFontBase::hasToUnicode() const {
   if (IsCIDFont()) return embedded_;
   const bool isNamed = baseEncodingOf(GetBaseCodePage()) != BaseEncoding::None;
-  return !IsSymbolic() && (!isNamed || mapsCodes());
+  return !IsSymbolic() && (!isNamed || mapsCodes() || hasUnusualNames());
+}
+
+// Some fonts have names of their own for some characters, such as "two.superior".
+bool CPDFFontBase::hasUnusualNames() const {
+  return hasGlyphNames() && std::ranges::any_of(glyphManager_->records(), [this](const TGlyph& record) {
+           const auto code = static_cast<uint8_t>(record.code);
+           return hasGlyphFor(code) && glyphName(record.glyph) != EncodingGlyphName(GetEncodingMap()[code]);
+         });
 }
 
 // Glyphs of TrueType programs are found by number; other programs hold the codes.

@@ -68,6 +68,8 @@ void CPDFFontBase::startSimpleFont(int32_t codePage, const EncodingMap& encoding
 void CPDFFontBase::finishLoading(uint32_t programStyle) {
   metrics_.fileStyle = source_.fileStyle ? source_.fileStyle : programStyle;
   metrics_.style = source_.style == FontSource::kOwnStyle ? metrics_.fileStyle : source_.style;
+  // No font program tells it. Readers take a fifth of the weight for it when they choose a stand-in.
+  metrics_.stemV = metrics_.weight / 5;
   flags_ = computeFlags();
 }
 

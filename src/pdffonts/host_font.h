@@ -150,6 +150,7 @@ class CPDFFontBase : public DRV_FONT::IFont {
   // Which objects stand behind the font dictionary.
   bool hasEncodingObject() const;
   bool hasToUnicode() const;
+  bool hasUnusualNames() const;
   bool hasGlyphMap() const;
 
   std::unique_ptr<CPDFEncoding> makeEncoding() const;

@@ -43,6 +43,7 @@ void CPDFSfntFont::load(DRV_FONT::CTrueTypeBase& program) {
   const bool isSpace = glyphManager_->CodeToGlyph(encoding[0]) == glyphManager_->CodeToGlyph(encoding[' ']);
   if (isTrueType() && !isSpace) glyphManager_->SetDefaultGlyphByCode(encoding[0]);
   metrics_.missingWidth = glyphManager_->GetGlyphWidth(glyphManager_->defaultGlyph());
+  if (mapsCharacters(codePage)) glyphManager_->SetMapsCharacters();
   if (isType0) {
     startCIDFont(asked, codePage, encoding, source_.cmaps);
   } else {
@@ -70,6 +71,12 @@ int32_t CPDFSfntFont::chooseCodePage(bool isType0, EncodingMap& encoding) {
   if (!mapsUnicode(characters) && countGlyphs(characters) <= countGlyphs(encoding)) return codePage;
   encoding = characters;
   return page;
+}
+
+// Other code maps hold the codes of a symbol font, of a CJK code page or of a CMap.
+bool CPDFSfntFont::mapsCharacters(int32_t codePage) const {
+  const bool isCJKMap = codePage >= cpShiftJIS && codePage <= cpJohab;
+  return !metrics_.symbolic && codePage != cpSymbol && !isCJKMap && !glyphManager_->GetCIDMap();
 }
 
 size_t CPDFSfntFont::countGlyphs(const EncodingMap& characters) const {

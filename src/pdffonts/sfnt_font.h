@@ -27,6 +27,7 @@ class CPDFSfntFont : public CPDFFontBase {
 
  private:
   int32_t chooseCodePage(bool isType0, DRV_FONT::EncodingMap& encoding);
+  bool mapsCharacters(int32_t codePage) const;
   size_t countGlyphs(const DRV_FONT::EncodingMap& characters) const;
   bool mapsUnicode(const DRV_FONT::EncodingMap& wanted) const;
   bool isZapfDingbats() const;

@@ -38,8 +38,7 @@ CPDFType1::CPDFType1(uint32_t handle, const FontSource& source)
 
   DRV_FONT::EncodingMap encoding{};
   DRV_FONT::InitCodePageMap(codePage, 0, encoding);
-  if (codePage == cp1252) encoding[0xA0] = u' ';
-  if (codePage == cpMacRoman) encoding[0xCA] = u' ';
+  if (!isSymbolUse) glyphManager_->SetMapsCharacters();
   glyphManager_->SetDefaultGlyphByCode(encoding[0]);
   metrics_.missingWidth = glyphManager_->GetGlyphWidth(glyphManager_->defaultGlyph());
   startSimpleFont(codePage, encoding);

@@ -54,8 +54,8 @@ TEST_F(Fonts, AreFoundByFamilyOrName) {
     int32_t codePage;
     const char* error;
   } cases[] = {
-      {"book", 10, kLatin, "SetFont: Font not found!\n"},
-      {"", 10, kLatin, "SetFont: Font not found!\n"},
+      {"book", 10, kLatin, "SetFont: Font \"book\" not found!\n"},
+      {"", 10, kLatin, "SetFont: Font \"\" not found!\n"},
       {"Book", 0.05, kLatin, "SetFont: Font size must be greater zero!\n"},
       {"Book", 10, 64, "SetFont: Code page is not supported!\n"},
       {"Helvetica", 10, kUnicode, "SetFont: Unicode is not supported with Type1 fonts!\n"},
@@ -70,6 +70,20 @@ TEST_F(Fonts, AreFoundByFamilyOrName) {
   EXPECT_EQ(setFont("Book-Italic"), italic);
   rbpdfSetUseStdFonts(pdf, false);
   EXPECT_LT(setFont("Courier"), 0);
+}
+
+TEST_F(Fonts, AreMadeBoldWhereBoldIsWanted) {
+  folder.add("more/Thin.ttf", {"Thin", "Thin", 100});
+  rbpdfAddFontSearchPath(pdf, (folder.path() + "/more").c_str(), false);
+  setFont("Thin");
+  rbpdfWriteTextA(pdf, 50, 700, "A", 1);
+  setFont("Book", kBold);
+  rbpdfChangeFontStyle(pdf, kUnderlined);  // it stays bold
+  rbpdfWriteTextA(pdf, 50, 650, "B", 1);
+  const std::string content = contentOfPage();
+  const size_t outline = content.find("0.3 w\n2 Tr");
+  EXPECT_LT(content.find("(A)"), outline) << content;
+  EXPECT_LT(outline, content.find("(B)")) << content;
 }
 
 TEST_F(Fonts, AreSearchedInTheOrderOfTheCaller) {

@@ -120,7 +120,7 @@ TEST(SfntCMap, Format4ReadsDeltasAndArrays) {
   }
   map->SetDefaultGlyphByCode(0x41);
   EXPECT_EQ(map->CodeToGlyph(0x44), 36) << "a code that the map lacks";
-  EXPECT_EQ(map->CodeToGlyph(0x42), 0) << "a code that the map gives no glyph";
+  EXPECT_EQ(map->CodeToGlyph(0x42), 36) << "a code that the map gives no glyph";
   EXPECT_EQ(map->GlyphToCode(38), 0x43u);
   EXPECT_EQ(map->GlyphToCode(99), 0u);
   EXPECT_EQ(errorOf([] { manager(words({4, 14, 0, 0, 0, 0, 0})); }), kBadTrueType);

@@ -174,7 +174,7 @@ TEST(Type1, GlyphMetrics) {
   ASSERT_EQ(loaded.result, 0);
   EXPECT_EQ(loaded.glyph("A").height, 300);
   const TType1Glyph& accented = loaded.glyph("Aacute");
-  EXPECT_EQ(accented.width, 722);
+  EXPECT_EQ(accented.width, 9) << "its own, not that of the letter";
   EXPECT_EQ(accented.bearingX, 27);
   EXPECT_EQ(accented.height, 800);
   EXPECT_EQ(loaded.glyph("curve").height, 75);  // the highest of five points

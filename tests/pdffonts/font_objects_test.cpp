@@ -1,6 +1,7 @@
 // What the objects of a font say, beyond showing its text.
 #include <algorithm>
 
+#include "fontdriver/host_font_folder.h"
 #include "fontdriver/sfnt/sfnt_tables.h"
 #include "pdffonts/font_page.h"
 #include "pdffonts/host_font.h"
@@ -51,6 +52,65 @@ TEST(FontObjects, HaveOneWidthForEachCode) {
     }
     EXPECT_EQ(widthsOf(objectsOf(*font)), expected + "]") << file;
   }
+}
+
+// A font with a code map of its own: groups of a first and a last character and the first glyph.
+FontData fontWithMap(const FontNames& names, std::initializer_list<std::array<uint32_t, 3>> groups) {
+  DEDIRO::ByteWriter map;
+  for (uint32_t field : {0, 1, 3, 1, 0, 12, 12, 0}) map.u16(field);
+  const auto count = static_cast<uint32_t>(groups.size());
+  for (uint32_t field : {16 + 12 * count, uint32_t{0}, count}) map.u32(field);
+  for (const auto& group : groups) {
+    for (uint32_t field : group) map.u32(field);
+  }
+  sfnt_test::Tables tables(makeFont(names));
+  tables[sfntTag("cmap")] = map.take();
+  return tables.font();
+}
+
+// U+0000 has a narrow glyph of its own, and the bullet is listed as missing.
+TEST(FontObjects, CountTheWidthThatTheyWrite) {
+  constexpr std::string_view kBullet = "\x95", kNoBreakSpace = "\xA0";
+  const FontData data =
+      fontWithMap({"F", "F"}, {{0, 0, 13}, {' ', ' ', 1}, {'A', 'C', 2}, {0x2022, 0x2022, 0}});
+  const auto font = CPDFFontBase::Load(0, {.data = data});
+  writeAll(*font, kBullet);
+  const std::string width = std::to_string(static_cast<int>(font->GetTextWidth(kBullet, 1000, {})));
+  EXPECT_TRUE(widthsOf(objectsOf(*font)).ends_with(" " + width + "]")) << width;
+
+  // Many fonts map the plain space alone.
+  const auto unicode = CPDFFontBase::Load(1, {.data = data, .codePage = cpUnicode});
+  EXPECT_EQ(font->GetTextWidth(kNoBreakSpace, 1000, {}), font->GetSpaceWidth(1000));
+  EXPECT_EQ(unicode->GetTextWidth(u"\u00A0", 1000, {}), font->GetSpaceWidth(1000));
+  FontPage page(*unicode);
+  page.write(u"A\u00A0B");
+  page.save(TestFile("space.pdf"));
+  EXPECT_TRUE(unicode->GetMissingCodes().empty());
+  EXPECT_EQ(OutputOf("pdftotext -raw '" + TestFile("space.pdf") + "' - | head -1"), "A B\n");
+}
+
+// Readers choose a stand-in for a font that is not embedded by its stems.
+TEST(FontObjects, TellHowBoldTheyAre) {
+  for (const auto& [weight, stem] : {std::pair(400, "/StemV 80/"), std::pair(700, "/StemV 140/")}) {
+    const auto bytes = sfnt_test::share(makeFont({"F", "F", static_cast<uint16_t>(weight)}));
+    const std::string objects = objectsOf(*CPDFFontBase::Load(0, {.data = bytes, .embed = false}));
+    EXPECT_NE(objects.find(stem), objects.npos) << objects;
+  }
+}
+
+TEST(FontObjects, ExplainGlyphNamesOfTheirOwn) {
+  const FontData data = readFont(kNimbus);
+  if (!data) GTEST_SKIP() << kNimbus;
+  auto renamed = std::make_shared<std::vector<uint8_t>>(*data);
+  constexpr std::string_view kEuro = "Euro";
+  const auto name = std::ranges::search(*renamed, kEuro);
+  ASSERT_FALSE(name.empty());
+  name.front() = 'N';
+  const auto font = CPDFFontBase::Load(0, {.data = renamed});
+  FontPage page(*font);
+  page.write("10 \x80");
+  page.save(TestFile("names.pdf"));
+  EXPECT_EQ(OutputOf("pdftotext '" + TestFile("names.pdf") + "' - | head -1"), "10 €\n");
 }
 
 TEST(FontObjects, OfTheFontsOfFormsShareOneEncoding) {

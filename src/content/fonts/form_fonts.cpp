@@ -59,8 +59,10 @@ CPDFEncoding& FindStdType1Encoding(Document& doc) {
   return *shared;
 }
 
-IFont& required(IFont* font) {
-  if (!font) throw DEDIRO::CDrvException(kFontNotFound);
+IFont& standardFormFont(Context& context, std::string_view name, int32_t codePage) {
+  const StandardFontsFirst preference(context.fonts);
+  IFont* font = FindSubstituteFont(context, name, fsRegular, codePage);
+  if (!font) throw DEDIRO::CDrvException(context.Fail(kFontNotFound, name));
   return *font;
 }
 
@@ -79,15 +81,9 @@ IFont* formFontLike(Context& context, const IFont& model) {
   return FindSubstituteFont(context, model.GetBaseFont(), model.GetStyle(), model.GetCodePage());
 }
 
-IFont& defaultFormFont(Context& context) {
-  const StandardFontsFirst preference(context.fonts);
-  return required(FindSubstituteFont(context, "Helvetica", fsRegular, cpPDFDocEnc));
-}
+IFont& defaultFormFont(Context& context) { return standardFormFont(context, "Helvetica", cpPDFDocEnc); }
 
-IFont& checkMarkFont(Context& context) {
-  const StandardFontsFirst preference(context.fonts);
-  return required(FindSubstituteFont(context, "ZapfDingbats", fsRegular, cpSymbol));
-}
+IFont& checkMarkFont(Context& context) { return standardFormFont(context, "ZapfDingbats", cpSymbol); }
 
 IFont& fontForText(Context& context, IFont& font, std::u16string_view text) {
   const std::u32string characters = DRV_FONT::Utf16ToUtf32(text);
@@ -134,7 +130,7 @@ IFont& embeddedFormFont(Context& context) {
   for (const std::u16string_view family : kWideFamilies) {
     if (IFont* font = unicodeFont(context, family, fsRegular)) return *font;
   }
-  throw DEDIRO::CDrvException(kFontNotFound);
+  throw DEDIRO::CDrvException(context.Fail(kFontNotFound, DEDIRO::UnicodeToUTF8(kWideFamilies[0])));
 }
 
 void releaseFormFonts(Document& doc) {

@@ -3,6 +3,7 @@
 #include <string_view>
 #include <vector>
 
+#include "content/fonts/select.h"
 #include "document/cpdf.h"
 #include "document/state/fonts.h"
 #include "document/state/forms.h"
@@ -47,7 +48,8 @@ int32_t replaceByName(Context& context, const void* address, const Char* name, u
       .embed = true,
       .codePage = codePageFor(font)};
   IFont* replacement = context.fonts.LoadHostFont(context.doc.importedFonts->replacements, request);
-  return replacement ? substitute(context, font, *replacement, request.embed) : kFontNotFound;
+  if (!replacement) return failWithFont(context, kFontNotFound, std::basic_string_view(name));
+  return substitute(context, font, *replacement, request.embed);
 }
 
 bool openFile(DEDIRO::CStream& file, const char* path) { return file.Open(path, "rb"); }

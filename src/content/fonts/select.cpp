@@ -2,6 +2,7 @@
 
 #include "content/canvas.h"
 #include "document/cpdf.h"
+#include "foundation/text/encoding.h"
 #include "foundation/text/view.h"
 
 namespace Vidudi {
@@ -39,7 +40,7 @@ int32_t selectByMode(Context& context, Text name, const FontOptions& options, TC
   const bool byName = context.fonts.selMode == smPostScriptName;
   int32_t error = 0;
   IFont* font = select(context, FontKey::of(name, NameHash::Plain, byName), options, error, cmaps);
-  return font ? activateFont(context, *font, options) : error;
+  return font ? activateFont(context, *font, options) : failWithFont(context, error, name);
 }
 
 template <typename Text>
@@ -50,7 +51,7 @@ int32_t selectByAnyName(Context& context, Text name, const FontOptions& options)
     IFont* font = select(context, FontKey::of(name, NameHash::LowerCaseNoSpaces, byName), options, error);
     if (font) return activateFont(context, *font, options);
   }
-  return kFontNotFound;
+  return failWithFont(context, kFontNotFound, name);
 }
 
 template <typename Char>
@@ -63,11 +64,9 @@ int32_t setCIDFont(Context& context, uint32_t cmap, const Char* name, const Font
 
 // Where the active font has not the style, its text is slanted or drawn with an outline.
 void emulateStyle(TGraphicState& state) {
-  constexpr int32_t kVisibleWeightStep = 200;
   const uint32_t wanted = state.fontStyle, present = state.font->GetFileStyle();
-  const auto weight = static_cast<int32_t>(DRV_FONT::weightOf(wanted));
-  const auto fileWeight = static_cast<int32_t>(DRV_FONT::weightOf(present));
-  state.emulateBold = weight - fileWeight > kVisibleWeightStep && weight < state.fontWeight;
+  state.emulateBold = DRV_FONT::lacksWeight(wanted, present) &&
+                      static_cast<int32_t>(DRV_FONT::weightOf(wanted)) < state.fontWeight;
   state.emulateItalic = (wanted & ~present & fsItalic) != 0;
 }
 
@@ -79,6 +78,13 @@ int32_t changeFontStyle(Context& context, uint32_t style) {
 }
 
 }  // namespace
+
+int32_t failWithFont(Context& context, int32_t code, std::string_view name) {
+  return context.Fail(code, name);
+}
+int32_t failWithFont(Context& context, int32_t code, std::u16string_view name) {
+  return context.Fail(code, UnicodeToUTF8(name));
+}
 
 IFont& activeFont(Context& context) {
   if (!context.doc.gState.font) throw CDrvException(kNoActiveFont);

@@ -15,6 +15,10 @@ struct FontOptions {
   int32_t codePage = cp1252;
 };
 
+// Gives the code back, and names the font in its message.
+int32_t failWithFont(Context& context, int32_t code, std::string_view name);
+int32_t failWithFont(Context& context, int32_t code, std::u16string_view name);
+
 // Throws kNoActiveFont.
 DRV_FONT::IFont& activeFont(Context& context);
 

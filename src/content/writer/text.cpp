@@ -6,6 +6,7 @@
 
 #include "content/writer/content_writer.h"
 #include "content/writer/operators.h"
+#include "fontdriver/host/font_style.h"
 #include "fontdriver/text/bidi.h"
 #include "objects/structure/struct_tree.h"
 
@@ -103,9 +104,11 @@ void CContentWriter::applyTextColors(int32_t mode, bool isBold) {
     applyPaint(textOperators(), Side::Fill, state_.fillColor, state_.fillPattern);
   }
   if (isBold) {  // emulated by an outline in the colour of the text
-    const auto weight = static_cast<double>(DRV_FONT::weightOf(state_.fontStyle));
-    const auto fileWeight = static_cast<double>(DRV_FONT::weightOf(state_.font->GetFileStyle()));
-    applyLine(textOperators(), state_.fillColor, {}, (weight - fileWeight) / 1000 * lineScale_, {});
+    // The text stays bold when ChangeFontStyle has taken its weight out of the style.
+    const uint32_t fileStyle = state_.font->GetFileStyle();
+    const uint32_t style = DRV_FONT::lacksWeight(state_.fontStyle, fileStyle) ? state_.fontStyle : fsBold;
+    const auto step = static_cast<double>(DRV_FONT::weightOf(style) - DRV_FONT::weightOf(fileStyle));
+    applyLine(textOperators(), state_.fillColor, {}, step / 1000 * lineScale_, {});
   } else if (strokesText(mode)) {  // the width of an outline does not follow the caller's coordinates
     applyLine(textOperators(), state_.strokeColor, state_.strokePattern, state_.lineWidth, lineStyle());
   }

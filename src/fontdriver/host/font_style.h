@@ -18,6 +18,13 @@ constexpr uint32_t normaliseStyle(uint32_t style) {
   return (style & (fsItalic | fsUnderlined | fsStriked)) | (style & kBoldBit ? fsBold : fsRegular);
 }
 
+// Whether the font is so much lighter than the text is to be that an outline has to make it bold. Text of
+// regular weight is as thin as its font.
+constexpr bool lacksWeight(uint32_t wanted, uint32_t fileStyle) {
+  constexpr uint32_t kRegular = 400, kVisibleStep = 200;
+  return weightOf(wanted) > kRegular && weightOf(wanted) > weightOf(fileStyle) + kVisibleStep;
+}
+
 class StyleRequest {
  public:
   explicit StyleRequest(uint32_t asked) : style_(normaliseStyle(asked)) {}

@@ -305,8 +305,7 @@ void Type1Machine::callOtherSubr(uint32_t count, uint32_t number, const uint8_t*
   pop(count);
 }
 
-// An accented glyph: asb adx ady bchar achar. It takes its width from the base glyph and its height from
-// both.
+// An accented glyph: asb adx ady bchar achar. Its width is its own, its height that of both parts.
 void Type1Machine::RunSeac(std::span<const Operand> operands) {
   const auto component = [&](int32_t code) -> const TType1Glyph* {
     const std::string_view name =
@@ -319,13 +318,15 @@ void Type1Machine::RunSeac(std::span<const Operand> operands) {
   const TType1Glyph* accent = component(operands[4].value);
   if (!base || (!accent && !newWidth_)) return;
 
+  const uint16_t width = glyph_->width;
+  const int16_t verticalAdvance = glyph_->verticalAdvance;
   runGlyph(base->charstring, {});
   if (newWidth_) return;
   const TType1Glyph whole = *glyph_;
   glyph_->bearingX = glyph_->bearingY = 0;
   runGlyph(accent->charstring, accentOrigin);
-  glyph_->width = whole.width;
-  glyph_->verticalAdvance = whole.verticalAdvance;
+  glyph_->width = width;
+  glyph_->verticalAdvance = verticalAdvance;
   glyph_->bearingX = whole.bearingX;
   glyph_->bearingY = whole.bearingY;
 }

@@ -142,7 +142,7 @@ ChosenFont FontChoice::Choose(const LogicalFont& wanted, std::u16string& text, U
   }
   const auto weight = static_cast<int32_t>(weightOf(wanted.style));
   const auto fileWeight = static_cast<int32_t>(weightOf(font.GetFileStyle()));
-  if (weight > fileWeight + 200 && weight < context_.doc.gState.fontWeight)
+  if (DRV_FONT::lacksWeight(wanted.style, font.GetFileStyle()) && weight < context_.doc.gState.fontWeight)
     chosen.boldStroke = std::abs(700 - fileWeight) / 1000.0;
   chosen.isSlanted = (wanted.style & fsItalic) && !(font.GetFileStyle() & fsItalic);
   return chosen;
