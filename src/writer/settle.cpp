@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <unordered_map>
 #include <vector>
 
 #include "document/document.h"
@@ -82,11 +83,16 @@ void settleActions(Document& doc) {
 }
 
 void settleSeparations(Document& doc) {
+  std::unordered_map<const CPDFSeparationInfo*, std::vector<DEDIRO::CBaseObject*>> plates;
   for (const auto& page : doc.pages) {
-    if (auto* info = page->separationInfo) info->pages.clear();
+    auto* info = page->separationInfo;
+    if (!info) continue;
+    info->pages.clear();
+    plates[info->original].push_back(page.get());
   }
   for (const auto& page : doc.pages) {
-    if (auto* info = page->separationInfo) info->pages.push_back(page.get());
+    auto* info = page->separationInfo;
+    if (info && info->pages.empty()) info->pages = plates[info->original];
   }
 }
 

@@ -194,6 +194,32 @@ TEST_F(ImportedFields, RingsOfParentsEndAndSignaturesStayBehind) {
   EXPECT_EQ(show("trailer/Root/AcroForm/Fields/1/T"), "(b)");
 }
 
+TEST_F(ImportedFields, WhatThePageShowsOfSignaturesAndLostFieldsStays) {
+  const std::string picture = "/Rect[20 20 90 90]/F 4/AP<</N 7 0 R>>>>";
+  for (const std::string field : {"/T(signed)/FT/Sig/V<<>>", "/T(lost)"}) {
+    const std::string input =
+        Annotated{.annots = "6 0 R", .objects = {kWidget + field + picture, SquarePicture("1 0 0")}};
+    merge(input);
+    EXPECT_EQ(rbpdfGetFieldCount(pdf), 0) << field;
+    close();
+    expectLooksLike(input);
+    SetUp();
+  }
+}
+
+// The first button is shown as chosen, but the value is that of the second. The page lists the field too.
+TEST_F(ImportedFields, AValueThatViewersAreToDrawDecides) {
+  const std::string button = kWidget + "/Parent 6 0 R/F 4/Rect[0 0 9 9]/AP<</N<</Off 9 0 R/";
+  merge(Annotated{
+      .annots = "7 0 R 8 0 R 6 0 R",
+      .objects = {kWidget + "/T(r)/FT/Btn/Ff 49152/V/b/Rect[0 0 0 0]/Kids[7 0 R 8 0 R]>>",
+                  button + "a 9 0 R>>>>/AS/a>>", button + "b 9 0 R>>>>/AS/Off>>", SquarePicture("0 g")},
+      .catalog = "/AcroForm<</Fields[6 0 R]/NeedAppearances true>>"});
+  close();
+  EXPECT_EQ(show("trailer/Root/AcroForm/Fields/length"), "1");
+  EXPECT_EQ(show("trailer/Root/AcroForm/Fields/1/V"), "/b");
+}
+
 TEST(DefaultAppearances, TakeOnlyOperatorsWithTheirOperands) {
   const struct {
     const char* operators;

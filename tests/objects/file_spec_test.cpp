@@ -60,7 +60,7 @@ TEST(FileSpec, WrittenForms) {
   full.description = TDualString("f");
   full.isURL = full.isVolatile = true;
   full.AddFile().ClearInUse();
-  full.AddFile().efKey.Clear();
+  full.AddFile().efKeys = {TPDFName()};
   frame.Add(full);
   const std::string text = frame.Text();
   EXPECT_EQ(text.substr(0, text.find("7 0 obj")),

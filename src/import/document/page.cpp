@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -95,27 +96,25 @@ void checkContentTotal(const Import& importer) {
   }
 }
 
-std::vector<Bytes> decodeContents(Import& importer, const Value& contents) {
-  std::vector<Bytes> decoded;
-  for (const Value& stream : contentStreamsOf(contents)) {
-    checkContentTotal(importer);
-    reportFailure(importer, [&] {
-      if (stream.ObjectNumber() == 0) throw CDrvException(kBadReference);
-      const Bytes& data = decoded.emplace_back(decodeStream(stream.AsDict()));
-      importer.record.contentBytes += data.size();
-    });
-  }
-  return decoded;
+Bytes decodeContent(Import& importer, const Value& stream) {
+  checkContentTotal(importer);
+  Bytes data;
+  reportFailure(importer, [&] {
+    if (stream.ObjectNumber() == 0) throw CDrvException(kBadReference);
+    data = decodeStream(stream.AsDict());
+  });
+  importer.record.contentBytes += data.size();
+  return data;
 }
 
 // The streams of the page as one. It is enclosed in "q" and "Q" unless it begins with "q" by itself.
-void joinContents(std::vector<Bytes> streams, CStream& out) {
+void joinContents(Import& importer, const Value& contents, CStream& out) {
   constexpr std::string_view kSave = "q\n";
   constexpr std::string_view kRestore = "Q\n";
   std::optional<bool> isEnclosed;
   out.SetMemPos(out.GetMemSize());
-  for (Bytes& stream : streams) {
-    const Bytes data = std::move(stream);
+  for (const Value& stream : contentStreamsOf(contents)) {
+    const Bytes data = decodeContent(importer, stream);
     if (data.empty()) continue;
     if (!isEnclosed) {
       isEnclosed = data[0] != 'q';
@@ -142,15 +141,15 @@ bool hasNameOf(const CPDFPage& canvas, const Dict& resources) {
   return false;
 }
 
+// A content whose resources cannot be read is left out.
 void readContent(Import& importer, const Value& resources, const Value& contents, CPDFPage& canvas) {
-  std::vector<Bytes> streams = decodeContents(importer, contents);
-  ContentNames names;
-  for (const Bytes& stream : streams) {
-    const ContentNames more = namesIn(stream);
-    names.insert(names.end(), more.begin(), more.end());
-  }
-  readResources(importer, resources, names, canvas);
-  if (!importer.Wants(ifEnumFonts)) joinContents(std::move(streams), canvas.content);
+  CStream& out = canvas.content;
+  const size_t start = out.Contents().size();
+  joinContents(importer, contents, out);
+  const int32_t code =
+      attempt([&] { readResources(importer, resources, namesIn(out.Contents().subspan(start)), canvas); });
+  if (code < 0 || importer.Wants(ifEnumFonts)) out.Truncate(static_cast<int64_t>(start));
+  throwIfFailed(code);
 }
 
 // What the caller has drawn with must not colour the content that follows, nor the reverse.
@@ -174,6 +173,22 @@ void addContent(Import& importer, const Value& resources, const Value& contents,
   readContent(importer, resources, contents, canvas);
 }
 
+struct Separations {
+  struct Original {
+    const CPDFSeparationInfo* firstPlate = nullptr;
+    size_t plates = 0;
+  };
+  std::unordered_map<const void*, Original> byFirstPage;
+};
+
+// The plates of an original all list the same pages.
+void joinOriginal(Import& importer, const Array& pages, CPDFSeparationInfo& info) {
+  constexpr size_t kMostPlates = 100;  // as each of them lists all
+  auto& [firstPlate, plates] = importer.State<Separations>().byFirstPage[pages[0].Identity()];
+  if (plates++ % kMostPlates == 0) firstPlate = &info;
+  info.original = firstPlate;
+}
+
 CPDFSeparationInfo* readSeparationInfo(Import& importer, const Value& value) {
   MapSlot<CPDFSeparationInfo> slot(importer, value);
   if (slot.Known()) return slot.Known();
@@ -187,6 +202,7 @@ CPDFSeparationInfo* readSeparationInfo(Import& importer, const Value& value) {
   auto& info = createIn<CPDFSeparationInfo>(importer.context.doc.resources->separationInfos);
   info.deviceColorant = colorant.Name();
   info.colorSpace = space;
+  if (const Array pages = dict["/Pages"].AsArray(); !pages.empty()) joinOriginal(importer, pages, info);
   return slot.Keep(info);
 }
 

@@ -16,6 +16,7 @@
 #include "import/document/page.h"
 #include "import/engine/input.h"
 #include "import/interactive/actions.h"
+#include "import/interactive/field_pictures.h"
 #include "import/interactive/fields.h"
 #include "objects/form/field.h"
 
@@ -145,6 +146,7 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   // The caller goes on drawing here, also after a failure.
   if (!scales) throwIfFailed(encloseFrom(content, start));
   throwIfFailed(code);
+  drawFieldPictures(importer, *context.doc.currPage);
   ResolveActionTargets(importer);
   importFormSettings(importer);
   return handle;

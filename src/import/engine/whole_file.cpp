@@ -13,6 +13,7 @@
 #include "import/engine/pages.h"
 #include "import/interactive/actions.h"
 #include "import/interactive/annotations.h"
+#include "import/interactive/field_pictures.h"
 
 namespace Vidudi {
 namespace {
@@ -57,6 +58,7 @@ void importOnePage(Import& importer, uint32_t index, ArticleCollector& articles)
   if (code == 0 && importer.Wants(ifArticles)) articles.ReadPageBeads(source.object["/B"], page);
   importer.Report(code);
   throwIfFailed(closeCanvas(context));
+  drawFieldPictures(importer, page);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "document/context.h"
 #include "document/state/annotations.h"
@@ -116,7 +117,8 @@ bool isScaledAlike(Import& importer, const CPDFPage* page) {
   return known == scales.end() || known->second == std::pair(importer.scaleX, importer.scaleY);
 }
 
-// An annotation that several pages list is imported once, unless it needs another place on this one.
+// An annotation that several pages list is imported once, unless it needs another place on this one. A field
+// that is listed beside its own widgets is no widget.
 bool attachKnown(Import& importer, const Value& value) {
   CPDFPage& page = *importer.targetPage;
   if (CPDFBaseAnnot* annotation = findInUse<CPDFBaseAnnot>(importer, value)) {
@@ -125,7 +127,9 @@ bool attachKnown(Import& importer, const Value& value) {
     return true;
   }
   CPDFField* field = findInUse<CPDFField>(importer, value);
-  if (!field || !field->page || !isScaledAlike(importer, field->page)) return false;
+  if (!field) return false;
+  if (!field->page) return true;
+  if (!isScaledAlike(importer, field->page)) return false;
   page.AddField(*field);
   return true;
 }
@@ -167,10 +171,13 @@ void importPageAnnots(Import& importer, const Dict& page) {
   readAcroForm(importer);
   beginFormAgain(importer, page);
   const Array list = annots.AsArray();
+  const auto read = [&](const Value& value) {
+    if (!attachKnown(importer, value)) reportFailure(importer, [&] { readAnnot(importer, value); });
+  };
   withCopyLimit(importer, [&] {
-    for (const Value& value : list) {
-      if (!attachKnown(importer, value)) reportFailure(importer, [&] { readAnnot(importer, value); });
-    }
+    std::vector<Value> withKids;  // whose widgets tell whether they are one themselves
+    for (const Value& value : list) value["/Kids"] ? withKids.push_back(value) : read(value);
+    for (const Value& value : withKids) read(value);
   });
   for (const Value& value : list) linkReply(importer, value);
   importer.State<PageScales>().byPage[importer.targetPage] = {importer.scaleX, importer.scaleY};

@@ -8,6 +8,7 @@
 #include "content/fonts/form_fonts.h"
 #include "document/context.h"
 #include "document/state/forms.h"
+#include "foundation/syntax/format.h"
 #include "foundation/syntax/scan.h"
 #include "import/resources/fonts.h"
 #include "interactive/forms/appearance/field_font.h"
@@ -36,7 +37,14 @@ void apply(std::string_view word, std::string_view name, const std::vector<doubl
   if (word == "Tz") look.scaling = operands[0];
   if (word != "Tf") return;
   look.fontSize = operands[0];
-  if (!name.empty()) look.fontName = name;
+  if (name.empty()) return;
+  look.fontName = name;
+  look.fontOperands = {name.data(), static_cast<size_t>(word.data() - name.data())};
+}
+
+std::string sizeText(double size) {
+  char text[32];
+  return {text, static_cast<size_t>(RealToStr(text, size, 2))};
 }
 
 const uint8_t* endOfToken(const uint8_t* p, const uint8_t* end) {
@@ -139,12 +147,13 @@ void readFreeTextDA(Import& importer, const Value& operators, CPDFFreeTextAnnot&
   annotation.backColor = annotation.textColor;  // viewers take it for the border too
 
   annotation.font = findFormFont(importer, look.fontName);
-  if (annotation.font) {
-    const auto place = static_cast<size_t>(look.fontName.data() - text.data());
-    annotation.defaultAppearance.replace(place, look.fontName.size(), annotation.font->UseResName());
-    return;
+  if (!look.fontOperands.empty()) {
+    const std::string name(annotation.font ? annotation.font->UseResName() : look.fontName);
+    const auto place = static_cast<size_t>(look.fontOperands.data() - text.data());
+    annotation.defaultAppearance.replace(place, look.fontOperands.size(),
+                                         name + ' ' + sizeText(annotation.fontSize) + ' ');
   }
-  annotation.font = standardFont(importer.context, look.fontName);
+  if (!annotation.font) annotation.font = standardFont(importer.context, look.fontName);
   if (!annotation.font) annotation.font = &defaultFormFont(importer.context);
 }
 

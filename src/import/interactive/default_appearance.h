@@ -19,7 +19,9 @@ struct DefaultAppearance {
   // Operators that are unknown or have the wrong operands change nothing.
   void Parse(std::string_view operators);
 
-  std::string_view fontName;  // with its "/"; points into the operators
+  // These two point into the operators.
+  std::string_view fontName;      // with its "/"
+  std::string_view fontOperands;  // from the name up to "Tf"
   std::optional<double> fontSize;
   std::optional<DeviceColor> color;
   std::optional<double> charSpacing, wordSpacing, scaling;

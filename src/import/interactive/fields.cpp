@@ -17,6 +17,7 @@
 #include "import/file/streams.h"
 #include "import/interactive/actions.h"
 #include "import/interactive/default_appearance.h"
+#include "import/interactive/field_pictures.h"
 #include "import/interactive/layers.h"
 #include "import/interactive/widgets.h"
 #include "interactive/forms/fields/field_values.h"
@@ -164,6 +165,13 @@ void noteButtonOptions(Import& importer, const Dict& field) {
   auto& noted = importer.State<InputForm>().buttonOptions;
   for (size_t i = 0; i < std::min(options.size(), kids.size()); ++i)
     noted[kids[i].ObjectNumber()] = optionOf(options[i]);
+}
+
+// The name of the state in which a box is. A program that fills in values alone asks viewers to draw them.
+Value stateOf(Import& importer, const FieldNode& widget) {
+  const Value value = widget.Inherited("/V");
+  const bool hasNewValue = value.IsName() && acroFormOf(importer)["/NeedAppearances"].IsTrue();
+  return widget.dict.Has("/AS") && !hasNewValue ? widget.dict["/AS"] : value;
 }
 
 // Where a field does not list its widgets, their states are their places.
@@ -346,7 +354,7 @@ void readWidgetAnnot(Import& importer, const Dict& widget) {
   if (!importer.Wants(ifFormFields) || (widget.Has("/Rect") && !widget["/Rect"].Rect())) return;
   const FieldNode node{widget, parentOf(importer, widget)};
   const std::optional<int32_t> type = typeOf(node);
-  if (!type || (type == ftSignature && node.Inherited("/V"))) return;
+  if (!type || (type == ftSignature && node.Inherited("/V"))) return noteFieldPicture(importer, widget);
   CPDFOCGroup* layer = readOptionalContent(importer, widget["/OC"]);
 
   CPDFField* owner = ownerFor(importer, node, *type);
@@ -356,7 +364,7 @@ void readWidgetAnnot(Import& importer, const Dict& widget) {
   importer.map.Set<CPDFField>(widget.Self(), &field);
   field.optionalContent = layer;
   readNames(widget, field);
-  readWidgetLook(importer, widget, node.Inherited("/V"), field);
+  readWidgetLook(importer, widget, stateOf(importer, node), field);
   if (owner) {
     joinOwner(widget, field, *owner);
   } else {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -41,13 +42,22 @@ void readEmbeddedFile(Import& importer, const Value& value, CPDFEmbeddedFile& fi
   file.AttachBuffer(std::move(stream.data));
 }
 
+// Most writers name one stream for each form of the file name.
 void readEFDict(Import& importer, const Value& value, CPDFFileSpec& spec) {
-  constexpr size_t kMostStreams = 5;  // one for each form of the file name
+  constexpr size_t kMostNames = 5;
+  std::unordered_map<const void*, CPDFEmbeddedFile*> known;
+  size_t names = 0;
   for (const auto& [key, stream] : requireDict(value, kObjectNumberTooLarge)) {
-    if (stream.ObjectNumber() == 0 || spec.embeddedFiles.size() == kMostStreams) continue;
-    CPDFEmbeddedFile& file = spec.AddFile();
-    file.efKey = nameOfToken(key);
-    readEmbeddedFile(importer, stream, file);
+    if (stream.ObjectNumber() == 0) continue;
+    if (++names > kMostNames) return;
+    CPDFEmbeddedFile*& file = known[stream.Identity()];
+    if (file) {
+      file->efKeys.push_back(nameOfToken(key));
+      continue;
+    }
+    file = &spec.AddFile();
+    file->efKeys = {nameOfToken(key)};
+    readEmbeddedFile(importer, stream, *file);
   }
 }
 

@@ -85,10 +85,10 @@ TPDFName onStateOf(const Dict& widget) {
   return TPDFName("Yes");
 }
 
-void readBoxState(const Dict& widget, const Dict& look, const Value& value, CPDFField& box) {
+void readBoxState(const Dict& widget, const Dict& look, const Value& state, CPDFField& box) {
   constexpr char kCircle = 'l';
   box.expValue = asCallerName(onStateOf(widget));
-  box.checked = widget.Has("/AS") ? isOnState(widget["/AS"]) : isSameName(value.Name(), box.expValue);
+  box.checked = isOnState(state) && isSameName(state.Name(), box.expValue);
   if (box.parent && box.parent->fieldType == ftRadioBtn) box.checkBoxChar = kCircle;
   if (const std::string mark = look["/CA"].AnsiText().toAnsi(); !mark.empty()) box.checkBoxChar = mark[0];
 }
@@ -117,7 +117,7 @@ void readPictures(Import& importer, const Dict& widget, const Dict& look, CPDFFi
 
 }  // namespace
 
-void readWidgetLook(Import& importer, const Dict& widget, const Value& value, CPDFField& field) {
+void readWidgetLook(Import& importer, const Dict& widget, const Value& state, CPDFField& field) {
   readPlace(importer, widget, field);
   readFieldBorder(importer, widget, field.border);
   field.annotFlags = widget["/F"].Int().value_or(0);
@@ -130,7 +130,7 @@ void readWidgetLook(Import& importer, const Dict& widget, const Value& value, CP
   readColor(look["/BG"], field.backColor, field.backColorSpace);
   look["/R"].Get(field.rotate);
   if (field.fieldType == ftButton) readKeys(look, static_cast<CPDFButton&>(field), kButtonKeys);
-  if (field.fieldType == ftCheckBox) readBoxState(widget, look, value, field);
+  if (field.fieldType == ftCheckBox) readBoxState(widget, look, state, field);
   reportFailure(importer, [&] { readPictures(importer, widget, look, field); });
 }
 

@@ -7,7 +7,7 @@
 namespace Vidudi {
 
 // The field has its type and its parent. An appearance that cannot be read is reported, and drawn anew when
-// the document is closed. `value` is that of the field: it tells whether a check box without a state is on.
-void readWidgetLook(Import& importer, const Dict& widget, const Value& value, CPDFField& field);
+// the document is closed. `state` names the picture that a check box or radio button shows.
+void readWidgetLook(Import& importer, const Dict& widget, const Value& state, CPDFField& field);
 
 }  // namespace Vidudi

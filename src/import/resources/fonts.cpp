@@ -146,7 +146,8 @@ IFont& readSimpleFont(Import& importer, const Dict& dict, EFontType type, FontLi
   require(record.baseFont.text().size() > 1, kBadFontDictionary);
   const bool hasMetrics = record.descriptor && !record.widths.empty();
   require(hasMetrics || FindStdFontIndexByName(record.baseFont) >= 0, kBadFontDictionary);
-  settleTrueTypeEncoding(importer, record);
+  // What stands in for a program that is not there needs the encoding.
+  if (record.descriptor && record.descriptor->fontFile) settleTrueTypeEncoding(importer, record);
   return &fonts == &importer.context.doc.fonts ? createSimpleFont(importer, std::move(record))
                                                : createSimpleFormFont(fonts, std::move(record));
 }

@@ -69,7 +69,7 @@ void CPDFEmbeddedFile::VisitParts(const PartVisitor& visit) {
 
 CPDFEmbeddedFile& CPDFFileSpec::AddFile() {
   CPDFEmbeddedFile& file = *embeddedFiles.emplace_back(std::make_unique<CPDFEmbeddedFile>());
-  file.efKey.Assign("/F");
+  file.efKeys = {TPDFName("/F")};
   return file;
 }
 
@@ -87,7 +87,9 @@ int32_t CPDFFileSpec::WriteObject(ObjectWriter& writer) {
   spec.Bool("/V", isVolatile, false);
   {
     SubDict streams = spec.DictIfAny("/EF");
-    for (const auto& file : embeddedFiles) streams.Ref(file->efKey.token(), file.get());
+    for (const auto& file : embeddedFiles) {
+      for (const TPDFName& key : file->efKeys) streams.Ref(key.token(), file.get());
+    }
   }
   return spec.End();
 }

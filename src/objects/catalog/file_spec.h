@@ -43,8 +43,8 @@ class CPDFEmbeddedFile : public CPDFStreamObj {
   bool compressOnWrite = false;  // bytes without a filter get one, however the document is set
   int64_t decodedLength = 0;     // 0: not known
   TFilterList filters;
-  TPDFName efKey;    // for which of the file names it stands: "/F", "/UF" ...
-  TPDFName subtype;  // the MIME type
+  std::vector<TPDFName> efKeys;  // for which of the file names it stands: "/F", "/UF" ...
+  TPDFName subtype;              // the MIME type
   TEmbeddedFileParams params;
 };
 

@@ -11,7 +11,8 @@ namespace Vidudi {
 
 class CPDFSeparationInfo : public DEDIRO::CBaseObject {
  public:
-  std::vector<DEDIRO::CBaseObject*> pages;  // those that refer to this object, and no others
+  std::vector<DEDIRO::CBaseObject*> pages;    // the plates of the original
+  const CPDFSeparationInfo* original = this;  // the same for all plates where each has an object of its own
   TPDFName deviceColorant;
   IPDFColorSpace* colorSpace = nullptr;  // for which it was made; not written
 
