@@ -84,9 +84,9 @@ TEST_P(RenderedTexts, HaveTheOutlinesOfTheirFont) {
 }
 
 constexpr Case kCases[] = {
-    {"SpaceIsTheDefaultGlyph", kNanum, cpUnicode, u"int \u0E01main ( ) ;", {}, 1},
-    {"SpaceIsTheDefaultGlyphIn8Bits", kNanum, cp1252, u"int main ( ) ;"},
-    {"SpaceIsTheDefaultGlyphWithACMap", kNanum, cpExtCMap, u"가 a b", {}, 0, "UniKS-UTF16-H"},
+    {"CodeZeroIsTheSpace", kNanum, cpUnicode, u"int \u0E01main ( ) ;", {}, 1},
+    {"CodeZeroIsTheSpaceIn8Bits", kNanum, cp1252, u"int main ( ) ;"},
+    {"CodeZeroIsTheSpaceWithACMap", kNanum, cpExtCMap, u"가 a b", {}, 0, "UniKS-UTF16-H"},
     {"SoftHyphenWithoutAHyphen", kDejaVu, cp1252, u"a-b", "a\xAD\x62"},
     {"Korean", kNanum, cpCJK_949_Uni, u"가 a b", "\xB0\xA1 a b"},
     {"MissingWithACMap", kDroid, cpExtCMap, u"日 A本", {}, 1, "UniJIS-UTF16-H"},

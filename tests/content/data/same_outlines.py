@@ -36,7 +36,9 @@ class PathPen(BasePen):
 
 def outlines(font, text):
     glyphs, characters, em = font.getGlyphSet(), font.getBestCmap(), font["head"].unitsPerEm
-    default = characters[0] if "glyf" in font and 0 in characters else font.getGlyphName(0)
+    # A missing character is not drawn as a space, though some fonts map code 0 to that.
+    has_default = "glyf" in font and characters.get(0) not in (None, characters.get(32))
+    default = characters[0] if has_default else font.getGlyphName(0)
     content, x = [], LEFT
     for character in text:
         glyph, pen = glyphs[characters.get(ord(character), default)], PathPen(glyphs)
