@@ -38,8 +38,7 @@ ImageList::Key contentOf(const std::string& path) {
 
 int32_t ImageList::FindPlacing(const Key& placing) const {
   const auto found = placings_.find(placing);
-  if (found == placings_.end() || FindPlaced(found->second)->optionalContent) return -1;
-  return found->second;
+  return found == placings_.end() ? -1 : found->second;
 }
 
 CPDFImage* ImageList::FindSource(const Key& source, const DEDIRO::PlacedSize& size) const {

@@ -36,7 +36,7 @@ class ImageList {
     return Find(handle) ? handles_[static_cast<size_t>(handle)].placed.get() : nullptr;
   }
 
-  // The handle of a placing, or -1. One that is on a layer serves no other use.
+  // The handle of a placing, or -1.
   int32_t FindPlacing(const Key& placing) const;
   // An image of the source that serves at this size too, or null.
   CPDFImage* FindSource(const Key& source, const DEDIRO::PlacedSize& size) const;

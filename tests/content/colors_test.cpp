@@ -197,6 +197,8 @@ TEST_F(Profiles, AreStoredOnce) {
   rbpdfGetColorSpaceObj(pdf, space, &record);
   EXPECT_EQ(std::string(record.Buffer, record.Buffer + record.BufferSize), other);
   EXPECT_EQ(rbpdfAddRenderingIntent(pdf, rgb.c_str()), 0);
+  // Unlike a colour space, another profile of the same condition is no second intent.
+  EXPECT_EQ(rbpdfAddRenderingIntentEx(pdf, swapped.data(), swapped.size()), 0);
   EXPECT_LT(rbpdfAddRenderingIntentEx(pdf, other.data(), 100), 0);
   pdf.TakeErrors();
   EXPECT_EQ(rbpdfAddRenderingIntentEx(pdf, other.data(), other.size()), 1);

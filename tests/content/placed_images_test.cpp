@@ -16,10 +16,10 @@ class PlacedImages : public DrawnPage {
                              static_cast<uint8_t>(color), 0};
     return rbpdfInsertRawImage(pdf, pixel, sizeof pixel, 24, 0, 1, 1, x, 0, side, side);
   }
-  int CountImages() {
+  int Count(const std::string& kind) {
     const std::string objects = Objects();
     int count = 0;
-    for (size_t at = 0; (at = objects.find("/Subtype/Image", at)) != std::string::npos; ++at) ++count;
+    for (size_t at = 0; (at = objects.find("/Subtype/" + kind, at)) != std::string::npos; ++at) ++count;
     return count;
   }
 };
@@ -29,14 +29,17 @@ TEST_F(PlacedImages, ShareTheirPixelsButNotTheirLayer) {
   const int32_t layer = rbpdfCreateOCGA(pdf, "Off", true, false, oiView);
   EXPECT_TRUE(rbpdfAddObjectToLayer(pdf, layer, ooImage, hidden));
   rbpdfPlaceImage(pdf, hidden, 100, 100, 40, 40);
-  EXPECT_EQ(Insert(kRed, 60, 40), visible);
+  const int32_t later = Insert(kRed, 60, 40);
+  EXPECT_NE(later, visible);
+  EXPECT_TRUE(rbpdfAddObjectToLayer(pdf, layer, ooImage, later));
   const int32_t again = Insert(kRed, 110, 45);
   EXPECT_NE(again, hidden);
   EXPECT_TRUE(rbpdfAddObjectToLayer(pdf, rbpdfCreateOCGA(pdf, "On", true, true, oiView), ooImage, again));
   Close();
-  EXPECT_EQ(CountImages(), 1);
+  EXPECT_EQ(Count("Image"), 1);
+  EXPECT_EQ(Count("Form"), 2);  // one for each layer
   for (const auto& [x, y, color] :
-       {std::tuple(20, 20, kRed), {55, 42, kWhite}, {80, 20, kRed}, {120, 120, kWhite}, {130, 43, kRed}}) {
+       {std::tuple(20, 20, kRed), {55, 42, kWhite}, {80, 20, kWhite}, {120, 120, kWhite}, {130, 43, kRed}}) {
     EXPECT_TRUE(Shows(color, x, y)) << x;
   }
 }

@@ -67,6 +67,33 @@ TEST_F(ScriptImages, PicturesOfTheHost) {
   EXPECT_EQ(pixels(2), (std::vector{255, 0, 0, 0, 255, 0, 255, 255, 255, 255, 255, 251}));
 }
 
+// On red: a masked pixel beside a white one.
+TEST_F(ScriptImages, AMaskHoldsInEveryColourSpace) {
+  constexpr int kUseImageColorSpace = 8;
+  constexpr size_t kWidth = 80;
+  const Value picture = script::picture(2, 1, {0x0000FF, 0xFFFFFF});
+  const Value mask = script::picture(2, 1, {0xFFFFFF, 0});
+  double x = 0;
+  for (const auto& [space, flags] : {std::pair(0, 0), {1, 0}, {2, 0}, {1, kUseImageColorSpace}}) {
+    pdf.call("SetColorSpace", 0);
+    pdf.call("SetFillColor", 0xFF);
+    pdf.call("Rectangle", x, 0.0, 20.0, 10.0, 3);
+    pdf.call("SetColorSpace", space);
+    pdf.call("SetGStateFlags", flags, true);
+    pdf.call("InsertPicture", picture, mask, x, 0.0, 20.0, 10.0);
+    x += 20;
+  }
+  finish();
+  const std::string page = OutputOf("pdftoppm -r 72 -x 0 -y 836 -W 80 -H 1 '" + path + "'");
+  ASSERT_GE(page.size(), 3 * kWidth);
+  const std::string row = page.substr(page.size() - 3 * kWidth);
+  for (size_t at = 0; at < kWidth; at += 20) {
+    const auto green = [&](size_t column) { return static_cast<uint8_t>(row[3 * (at + column) + 1]); };
+    EXPECT_LT(green(4), 10) << at;
+    EXPECT_GT(green(16), 240) << at;
+  }
+}
+
 TEST_F(ScriptImages, MemoryAndItsEnd) {
   const std::vector<uint8_t> pixels(24, 7);
   EXPECT_EQ(pdf.call("InsertRawImage", script::memory(pixels), 24, 0, 2, 3, 0, 0, 0, 0), 0);

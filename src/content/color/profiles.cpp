@@ -1,6 +1,5 @@
 #include "content/color/profiles.h"
 
-#include <algorithm>
 #include <memory>
 #include <string>
 #include <utility>
@@ -139,8 +138,9 @@ int32_t addOutputIntent(Context& context, std::span<const uint8_t> bytes) {
   const int32_t version = context.doc.pdfVersion;
   if (version >= pvPDFX1a_2001 && isTooNewForStandards(info)) return kICCVersionUnsupported;
   ResourceState& resources = *context.doc.resources;
+  // A condition has one name, but many profiles; standards allow one of them.
   for (const auto& known : resources.outputIntents) {
-    if (std::ranges::equal(known->profile.Contents(), bytes)) return 0;
+    if (known->condition.toAnsi() == info.description) return 0;
   }
 
   auto intent = std::make_unique<CPDFOutputIntent>();

@@ -16,7 +16,7 @@ namespace Vidudi {
 int32_t createICCBasedColorSpace(Context& context, const char* path);
 int32_t replaceICCProfile(Context& context, int32_t colorSpace, const char* path);
 
-// 0 also when the document has an intent with that profile already.
+// 0 also when the document has an intent of that description already.
 int32_t addOutputIntent(Context& context, const char* path);
 int32_t addOutputIntent(Context& context, std::span<const uint8_t> profile);
 

@@ -6,6 +6,7 @@
 #include "content/color/spaces.h"
 #include "content/numbers.h"
 #include "document/cpdf.h"
+#include "document/state/layers.h"
 #include "document/state/resources.h"
 #include "images/formats/image_raw.h"
 
@@ -20,6 +21,7 @@ struct ImageInsertion {
   double width, height;
   ImageList::Key picture;  // what it is made from
   std::function<void(CPDFImage&, const PlacedSize&, const ImageTarget&)> load;
+  bool isRaw = false;  // plain pixels, which tell of no colour space
 };
 
 constexpr uint32_t kMaxPaletteColors = 256;
@@ -60,7 +62,8 @@ int32_t insertImage(Context& context, const ImageInsertion& insertion) {
                      context.settings.images.resolution * state.matrix.scale()};
   setPixelSize(size.width, size.height);
 
-  const bool ownColors = state.flags & gfUseImageColorSpace, noProfiles = state.flags & gfIgnoreICCProfiles;
+  const bool ownColors = !insertion.isRaw && state.flags & gfUseImageColorSpace;
+  const bool noProfiles = state.flags & gfIgnoreICCProfiles;
   const ImageSettings settings = imageSettingsOf(context, ownColors ? int32_t{esDeviceRGB} : fill.kind);
   // All that the pixels depend on but for the size.
   const ImageList::Key source =
@@ -68,7 +71,9 @@ int32_t insertImage(Context& context, const ImageInsertion& insertion) {
                settings.compressionLevel, settings.defBitsPerPixel, settings.jpegQuality,
                settings.allowResample, settings.useTransparency, settings.transparentColor);
   const ImageList::Key placing = ImageKey(source, size.width, size.height, size.resolution);
-  int32_t handle = images.FindPlacing(placing);
+  // In a document with layers each picture gets a handle of its own: the caller may put it on one of them.
+  const bool mayShareHandle = context.doc.layers->Count() == 0;
+  int32_t handle = mayShareHandle ? images.FindPlacing(placing) : -1;
   if (handle < 0) {
     if (CPDFImage* same = images.FindSource(source, size)) {
       handle = images.AddPlacing(placing, *same);
@@ -185,11 +190,11 @@ int32_t CPDF::InsertRawImage(const void* buffer, size_t size, uint8_t bitsPerPix
     const TRawImage raw = {bytesOf(buffer, size), bitsPerPixel, colorCount, imageWidth, imageHeight};
     if (size < raw.size()) return kShortBuffer;
     const auto load = [&](CPDFImage& image, const PlacedSize& placed, const ImageTarget& target) {
-      image.LoadRaw(raw, placed, {target.kind, target.space});
+      image.LoadRaw(raw, placed, target);
     };
     const ImageList::Key picture =
         ImageKey(bitsPerPixel, colorCount, imageWidth, imageHeight, raw.bytes.first(raw.size()));
-    return insertImage(context, {x, y, width, height, picture, load});
+    return insertImage(context, {x, y, width, height, picture, load, true});
   });
 }
 

@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include "objects/layer/oc_group.h"
+
 namespace Vidudi {
 
 void PlacedImage::VisitParts(const PartVisitor& visit) {
@@ -31,9 +33,16 @@ int32_t PlacedImage::WriteObject(ObjectWriter& writer) {
 DEDIRO::CBaseResource& objectOf(DEDIRO::CBaseResource& resource) {
   if (resource.GetResType() != DEDIRO::ResourceKind::Image) return resource;
   auto* placed = dynamic_cast<PlacedImage*>(&resource);
-  if (!placed || placed->optionalContent) return resource;
-  placed->image.SetInUse();
-  return placed->image;
+  if (!placed) return resource;
+  if (!placed->optionalContent) {
+    placed->image.SetInUse();
+    return placed->image;
+  }
+  auto* layer = dynamic_cast<CPDFOCGroup*>(placed->optionalContent);
+  if (!layer) return *placed;
+  PlacedImage*& form = layer->imageForms[&placed->image];
+  if (!form || form->optionalContent != layer) form = placed;
+  return *form;
 }
 
 }  // namespace Vidudi

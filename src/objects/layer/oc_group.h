@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -20,7 +21,9 @@
 
 namespace Vidudi {
 
+class CPDFImage;
 class CPDFOCGroup;
+class PlacedImage;
 
 // Without oiDesign and oiAll nothing is written, which means viewing.
 void WriteOCIntent(KeyWriter& keys, int32_t intent);
@@ -93,6 +96,8 @@ class CPDFOCGroup : public DEDIRO::CBaseResource {
   std::unique_ptr<TOCUsage> usage;
   TOCMembership membership;
   DataList properties;  // of a placeholder: key and value in turn
+  // An image on this layer is shown by one form, however often it is placed.
+  std::map<const CPDFImage*, PlacedImage*> imageForms;
 };
 
 }  // namespace Vidudi

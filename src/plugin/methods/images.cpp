@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "foundation/math/color.h"
 #include "plugin/method_table.h"
 
 namespace plugin {
@@ -66,27 +67,51 @@ constexpr auto insertPicture = [](IPDF* pdf, HostObject* object, double x, doubl
       height);
 };
 
-// Where the mask is light the picture gets the transparent colour, and nowhere else: the
-// colour key takes in what is up to three levels darker.
+// The pixels that the engine will not paint: those of the transparent colour, and what is up to three levels
+// darker. It compares them when they have become colours of the fill space.
+class TransparentPixels {
+ public:
+  explicit TransparentPixels(IPDF* pdf) {
+    const int32_t space = rbpdfGetColorSpace(pdf);
+    const uint32_t color = DEDIRO::ConvertColor(space, Vidudi::esDeviceRGB, rbpdfGetTransparentColor(pdf));
+    key_ = (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
+    becomeGray_ = space == Vidudi::esDeviceGray;
+  }
+
+  uint32_t key() const { return key_; }
+  // The pixel, or one that looks the same and is painted.
+  uint32_t Avoid(uint32_t pixel) const {
+    if (becomeGray_) pixel = DEDIRO::GrayOfRGB(pixel >> 16, pixel >> 8 & 0xFF, pixel & 0xFF) * kGray;
+    if (!has(pixel)) return pixel;
+    const uint32_t blue = key_ & 0xFF, other = blue > kTolerance ? blue - kTolerance - 1 : blue + 1;
+    return becomeGray_ ? other * kGray : (pixel & 0xFFFF00) | other;
+  }
+
+ private:
+  static constexpr uint32_t kTolerance = 3;
+  static constexpr uint32_t kGray = 0x010101;  // times a level
+
+  bool has(uint32_t pixel) const {
+    const auto matches = [&](int shift) {
+      return (key_ >> shift & 0xFF) - (pixel >> shift & 0xFF) <= kTolerance;  // unsigned: never when brighter
+    };
+    return matches(0) && matches(8) && matches(16);
+  }
+
+  uint32_t key_;
+  bool becomeGray_;
+};
+
+// Where the mask is light the picture gets the transparent colour, and nowhere else.
 constexpr auto insertMaskedPicture = [](IPDF* pdf, HostObject* object, HostObject* maskObject, double x,
                                         double y, double width, double height) -> int32_t {
-  constexpr uint32_t kTolerance = 3;
   const LockedPicture mask(maskObject), picture(object);
   if (!picture || !mask || picture.width() > mask.width() || picture.height() > mask.height())
     return kNoPicture;
-  const uint32_t color = rbpdfGetTransparentColor(pdf);
-  const uint32_t key = (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
-  const auto isTransparent = [key](uint32_t pixel) {
-    const auto matches = [&](int shift) {
-      return (key >> shift & 0xFF) - (pixel >> shift & 0xFF) <= kTolerance;  // unsigned: never when brighter
-    };
-    return matches(0) && matches(8) && matches(16);
-  };
-  const uint32_t blue = key & 0xFF, otherBlue = blue > kTolerance ? blue - kTolerance - 1 : blue + 1;
+  const TransparentPixels transparent(pdf);
   const auto pixelAt = [&](int32_t column, int32_t row) {
-    if (mask.pixel(column, row) >> 16 >= 0x80) return key;
-    const uint32_t pixel = picture.pixel(column, row);
-    return isTransparent(pixel) ? (pixel & 0xFFFF00) | otherBlue : pixel;
+    const bool isMasked = mask.pixel(column, row) >> 16 >= 0x80;
+    return isMasked ? transparent.key() : transparent.Avoid(picture.pixel(column, row));
   };
   return insertPixels(pdf, picture, pixelAt, x, y, width, height);
 };
