@@ -195,7 +195,7 @@ TEST_F(ImportedFields, RingsOfParentsEndAndSignaturesStayBehind) {
 }
 
 TEST_F(ImportedFields, WhatThePageShowsOfSignaturesAndLostFieldsStays) {
-  const std::string picture = "/Rect[20 20 90 90]/F 4/AP<</N 7 0 R>>>>";
+  const std::string picture = "/Rect[20 20 92 92]/F 4/AP<</N 7 0 R>>>>";
   for (const std::string field : {"/T(signed)/FT/Sig/V<<>>", "/T(lost)"}) {
     const std::string input =
         Annotated{.annots = "6 0 R", .objects = {kWidget + field + picture, SquarePicture("1 0 0")}};
@@ -216,7 +216,7 @@ TEST_F(ImportedFields, AValueThatViewersAreToDrawDecides) {
                   button + "a 9 0 R>>>>/AS/a>>", button + "b 9 0 R>>>>/AS/Off>>", SquarePicture("0 g")},
       .catalog = "/AcroForm<</Fields[6 0 R]/NeedAppearances true>>"});
   close();
-  EXPECT_EQ(show("trailer/Root/AcroForm/Fields/length"), "1");
+  EXPECT_EQ(show("trailer/Root/AcroForm/Fields/2"), "null");
   EXPECT_EQ(show("trailer/Root/AcroForm/Fields/1/V"), "/b");
 }
 

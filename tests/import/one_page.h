@@ -26,7 +26,7 @@ class ImportedPage : public Importing {
     return input;
   }
   static std::string pixelsOf(const std::string& file) {
-    return OutputOf("pdftoppm -r 72 -l 1 '" + file + "' 2>/dev/null");
+    return OutputOf("pdftoppm -q -r 72 -l 1 '" + file + "'");
   }
   // Call it when the document is closed.
   void expectLooksLike(const std::string& file) const {

@@ -52,9 +52,7 @@ const Case kCases[] = {
        f.defState = cbUnChecked;
      }},
     {"/MK<</CA(4)>>/FT/Btn/F 4/H/N/AS/Off", ftCheckBox, [](auto& f) { f.expValue.Assign("Yes"); }},
-    {"/BS<</W 1/S/S>>/MK<</BG[0.2]/BC[1 0 0 0]/R 90>>/FT/Tx/F 4/Ff 4096/DA(/Helv 0 Tf)/V(a)/DV(b)/MaxLen 9/Q "
-     "2",
-     ftText,
+    {"/MK<</BG[0.2]/BC[1 0 0 0]/R 90>>/FT/Tx/F 4/Ff 4096/DA(/Helv 0 Tf)/V(a)/DV(b)/MaxLen 9/Q 2", ftText,
      [](auto& f) {
        f.backColor = 51, f.backColorSpace = Vidudi::esDeviceGray;
        f.borderColor = 0xFF000000, f.borderColorSpace = Vidudi::esDeviceCMYK;
@@ -66,8 +64,10 @@ const Case kCases[] = {
        f.maxLen = 9;
        f.textAlign = 2;
      }},
-    // Borders: also the usual one is stated.
-    {"/BS<</W 1/S/S>>/MK<</BC[0 0 0]>>/FT/Tx/F 4", ftText, [](auto& f) { f.borderColor = 0; }},
+    // Borders: the usual one only where it is to be stated.
+    {"/MK<</BC[0 0 0]>>/FT/Tx/F 4", ftText, [](auto& f) { f.borderColor = 0; }},
+    {"/BS<</W 1/S/S>>/MK<</BC[0 0 0]>>/FT/Tx/F 4", ftText,
+     [](auto& f) { f.borderColor = 0, f.border.isStated = true; }},
     {"/BS<</W 2/S/S>>/MK<</BC[0 0 0]>>/FT/Tx/F 4", ftText,
      [](auto& f) { f.borderColor = 0, f.border.width = 2; }},
     {"/FT/Tx/F 4", ftText, [](auto& f) { f.borderColor = 0, f.border.width = 0; }},

@@ -223,6 +223,7 @@ int32_t CPDF::SetFieldColor(uint32_t field, int32_t type, int32_t space, uint32_
     const ColorMembers& members = colorMembers(type);
     redrawn(widget).*members.value = color;
     widget.*members.space = space;
+    if (type == fcBorderColor) widget.border.isStated = true;
   });
 }
 int32_t CPDF::GetFieldColor(uint32_t field, int32_t type, int32_t* space, int32_t* color) {

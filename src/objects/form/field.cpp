@@ -63,10 +63,9 @@ void CPDFField::writeWidget(KeyWriter& keys) const {
   keys.Name("/Subtype", "/Widget");
   keys.Reals("/Rect", rect);
   keys.Ref("/P", page);
-  // Also the usual one: some viewers draw a border only where its style is stated.
-  const bool hasLine = border.width > 0 && borderColor != NO_COLOR;
-  const bool hasOtherWidth = fieldType == ftButton && border.width != 1;
-  if (border.isStated || hasLine || hasOtherWidth || border.style != bsSolid) border.WriteStyle(keys);
+  const bool hasLine = (border.width > 0 && borderColor != NO_COLOR) || fieldType == ftButton;
+  const bool isUsual = border.style == bsSolid && (border.width == 1 || !hasLine);
+  if (border.isStated || !isUsual) border.WriteStyle(keys);
   {
     SubDict look = keys.DictIfAny("/MK");
     writeLook(look);

@@ -52,6 +52,8 @@ void InitFieldDefaults(Context& context, CPDFField& field, CPDFPage& page, const
   field.backColorSpace = field.borderColorSpace = field.textColorSpace = state.fillColor.kind;
   field.border.width = state.lineWidth;
   field.border.style = settings.borderStyle;
+  // Some viewers draw even the usual border only where its style is stated.
+  field.border.isStated = field.border.width > 0 && field.borderColor != NO_COLOR;
 }
 
 double activeFontSize(const Context& context) {
