@@ -1,12 +1,14 @@
 #include "protection/file_copy.h"
 
 #include <algorithm>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
+#include "foundation/syntax/scan.h"
 #include "import/file/streams.h"
 
 namespace Vidudi {
@@ -31,6 +33,22 @@ std::vector<Value> itemsOf(const Value& value) {
   if (value && !value.IsArray()) items.push_back(value);
   for (const Value& item : value.AsArray()) items.push_back(item);
   return items;
+}
+
+// The numbers in all "N G obj" of a file, wherever they stand.
+std::unordered_set<uint32_t> headersIn(std::string_view file) {
+  constexpr std::string_view kKeyword = " obj";
+  constexpr std::string_view kDigits = "0123456789";
+  std::unordered_set<uint32_t> numbers;
+  for (size_t at = file.find(kKeyword, 1); at != file.npos; at = file.find(kKeyword, at + 1)) {
+    const size_t generation = file.find_last_not_of(kDigits, at - 1);
+    const size_t end = file.find_last_not_of(" \t\r\n", generation);
+    const size_t start = file.find_last_not_of(kDigits, end) + 1;
+    const auto* p = reinterpret_cast<const uint8_t*>(file.data() + start);
+    uint32_t number = 0;
+    if (DEDIRO::ParseUInt(p, p + (at - start), p, number)) numbers.insert(number);
+  }
+  return numbers;
 }
 
 // The objects of a file that its catalogue and its document information lead to, page by page. The catalogue
@@ -62,6 +80,7 @@ class ObjectList {
 
  private:
   void add(const Value& object) {
+    refuseDamaged(object);
     places_[object.ObjectNumber()] = static_cast<uint32_t>(objects_.size());
     objects_.push_back(object);
     const auto parts = std::ssize(waiting_);
@@ -88,10 +107,20 @@ class ObjectList {
   void visit(const Value& value, uint32_t depth) {
     if (value.ObjectNumber() == 0) return scan(value, depth + 1);
     if (value.IsMissingObject()) {
-      require(!input_.IsDamaged(value.ObjectNumber()), kBadReference);
+      refuseDamaged(value);
     } else if (places_.emplace(value.ObjectNumber(), 0).second) {
       waiting_.push_back(value);
     }
+  }
+
+  // Readers repair a file whose cross-reference data is wrong: they look for the headers of its objects. A
+  // copy of the wrong objects, or without those that are not listed, is beyond repair.
+  void refuseDamaged(const Value& object) {
+    const uint32_t number = object.ObjectNumber();
+    require(!input_.IsDamaged(number), kBadReference);
+    if (!object.IsMissingObject() || input_.IsListed(number)) return;
+    if (!headers_) headers_ = headersIn(DEDIRO::charsOf(input_.Contents()));
+    require(!headers_->contains(number), kBadReference);
   }
 
   void noteEmbeddedFiles(const Dict& streams) {
@@ -104,6 +133,7 @@ class ObjectList {
   std::vector<Value> waiting_;                     // the next one is the last
   std::unordered_map<uint32_t, uint32_t> places_;  // in `objects_`, by the number in the input
   std::unordered_set<uint32_t> embeddedFiles_;
+  std::optional<std::unordered_set<uint32_t>> headers_;  // once they are needed
 };
 
 class ObjectCopier {

@@ -58,7 +58,8 @@ void replaceForbidden(std::u16string& text) {
   }
 }
 
-// What a reader finds in the Info dictionary: PDFDocEncoding has no place for a no-break space, for one.
+// What a reader finds in the Info dictionary: a tab, for one, where toUnicode() gives a space. For text that
+// PDFDocEncoding cannot hold this is no text, and the record takes it as UTF-16.
 std::u16string asWritten(const TDualString& value) {
   return value.isUnicode() ? value.unicode() : PDFDocToUnicode(value.toPDFText());
 }

@@ -58,6 +58,12 @@ TEST(Encoding, FontNameStrings) {
   EXPECT_EQ(DecodeNameString(false, {}), u"");
 }
 
+TEST(DualString, IsWrittenAsUTF16WherePDFDocEncodingWouldSayAnotherText) {
+  EXPECT_EQ(TDualString("5 \x80").toPDFText(), "5 \xA0");
+  EXPECT_EQ(TDualString("5\xA0m").toPDFText(), "\xFE\xFF\0005\0\xA0\0m"sv);
+  EXPECT_EQ(TDualString("\xFE\xFFx").toPDFText(), "\xFE\xFF\0\xFE\0\xFF\0x"sv);
+}
+
 TEST(DualString, Conversions) {
   TDualString text("a\x80"sv);
   text.AnsiToPDFDoc();

@@ -160,11 +160,17 @@ TEST(WholeFile, IsRefusedWhereACopyWouldLoseSomething) {
                                             "<</Type/Pages/Kids[3 0 R]/Count 1>>", page, StreamOf("0 0 m")};
   std::string damaged = SmallPdf(objects);
   damaged.replace(damaged.find("4 0 obj"), 7, "4 0 bad");
+  std::string misplaced = SmallPdf(objects);
+  misplaced.replace(misplaced.find("4 0 obj"), 7, "7 0 obj");
+  std::string unlisted = SmallPdf(objects);
+  unlisted.replace(unlisted.rfind("00000 n"), 7, "00000 f");
   std::vector<std::string> withSignature = objects;
   withSignature[0] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[<</FT/Sig/T(a)/V 5 0 R>>]>>>>";
   withSignature.push_back("<</Type/Sig/ByteRange[0 9 12 99]/Contents<00>>>");
   const std::pair<std::string, std::string> cases[] = {
       {damaged, "Invalid object reference!"},
+      {misplaced, "Invalid object reference!"},
+      {unlisted, "Invalid object reference!"},
       {SmallPdf(withSignature), "Cannot convert the PDF file without invalidating the digital signature!"}};
   for (const auto& [file, message] : cases) {
     const std::string path = TestFile("refused.pdf");

@@ -52,6 +52,15 @@ std::u16string upperCase(const TDualString& text) {
   return result;
 }
 
+// Whether readers find the same text in its PDFDocEncoding. That has no no-break space, and text that begins
+// like a byte-order mark would be taken for UTF-16 or UTF-8.
+bool isInPDFDoc(std::string_view ansi) {
+  for (const std::string_view mark : {"\xFE\xFF", "\xFF\xFE", "\xEF\xBB\xBF"}) {
+    if (ansi.starts_with(mark)) return false;
+  }
+  return std::ranges::none_of(ansi, [](char c) { return byteOf(c) == 0xA0; });
+}
+
 template <class Char>
 std::optional<std::basic_string_view<Char>> fileExtension(std::basic_string_view<Char> name) {
   const size_t dot = name.rfind(Char('.'));
@@ -91,7 +100,7 @@ std::u16string TDualString::toUnicode() const {
 }
 
 std::string TDualString::toPDFText() const {
-  if (isUnicode()) return UnicodeToPDFText(unicode());
+  if (isUnicode() || (!raw_ && !isInPDFDoc(ansi()))) return UnicodeToPDFText(toUnicode());
   std::string text = ansi();
   if (!raw_) DEDIRO::AnsiToPDFDoc(text);
   return text;
@@ -124,7 +133,9 @@ void TDualString::ToUnicode() {
 }
 
 void TDualString::AnsiToPDFDoc() {
-  if (!isUnicode() && !raw_) TakeAnsi(toPDFText(), true);
+  if (isUnicode() || raw_) return;
+  DEDIRO::AnsiToPDFDoc(std::get<std::string>(text_));
+  raw_ = true;
 }
 
 void TDualString::PDFDocToAnsi() {

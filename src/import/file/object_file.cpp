@@ -114,7 +114,10 @@ Value ObjectFile::GetObject(uint32_t number) const {
 
 bool ObjectFile::IsDamaged(uint32_t number) const {
   const auto place = places_.find(number);
-  return place != places_.end() && place->second.kind != ObjectPlace::Free && !locate(number).text;
+  if (place == places_.end() || place->second.kind == ObjectPlace::Free) return false;
+  const Body body = locate(number);
+  const uint32_t found = body.holder.key.number;  // 0 in an object stream, where the number has been compared
+  return !body.text || (found != 0 && found != number);
 }
 
 ObjectFile::Body ObjectFile::locate(uint32_t number) const {

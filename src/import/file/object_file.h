@@ -60,6 +60,8 @@ class ObjectFile {
   Value TrailerEntry(std::string_view key) const;
   // Null if the file does not have it.
   Value GetObject(uint32_t number) const;
+  // Whether the cross-reference data knows the object, be it as free.
+  bool IsListed(uint32_t number) const { return places_.contains(number); }
   // Whether the cross-reference data has a place for the object and something else stands there.
   bool IsDamaged(uint32_t number) const;
   // Null unless the file is encrypted.
