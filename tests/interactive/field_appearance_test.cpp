@@ -213,6 +213,7 @@ TEST_F(FieldAppearance, IsDrawnInTheDirectionOfItsText) {
     start(path);
     rbpdfSetBidiMode(pdf, mode);
     rbpdfSetTextFieldValueExW(pdf, text("a"), u"שלום 12");
+    rbpdfFreeTextAnnotW(pdf, 50, nextY(), 200, 20, nullptr, u"7 עולם", taLeft);
     flattenAndClose();
     seen[mode == bmNone] = OutputOf("mutool draw -F trace " + path + " | grep -o 'unicode=.*'");
   }

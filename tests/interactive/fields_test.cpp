@@ -105,8 +105,14 @@ TEST_F(Fields, LeaveThoseOfTheirNameWhenTheyAreRenamed) {
   EXPECT_TRUE(rbpdfSetFieldName(pdf, 3, "d")) << "the last widget, and so the field";
   const int32_t buttons = radio("r", "A", true);
   EXPECT_FALSE(rbpdfSetFieldName(pdf, buttons + 1, "e"));
+  constexpr double kMarkSize = 9;
+  rbpdfSetFontA(pdf, "Helvetica", fsNone, kMarkSize, false, cp1252);
+  box("x", "Yes", false);
+  const int32_t second = box("x", "Yes", true);
+  rbpdfSetFieldName(pdf, second, "y");
+  EXPECT_EQ(record(second).FontSize, kMarkSize);
   close();
-  EXPECT_EQ(values(), ";c=new;b=value;d=new;r=A");
+  EXPECT_EQ(values(), ";c=new;b=value;d=new;r=A;y=Yes;x");
 }
 
 TEST_F(Fields, ShareTheirToolTip) {

@@ -7,6 +7,7 @@
 #include "content/draw/graphics_state.h"
 #include "content/fonts/form_fonts.h"
 #include "content/formatted/formatted_text.h"
+#include "content/text/own_direction.h"
 #include "document/state/annotations.h"
 #include "foundation/syntax/format.h"
 #include "interactive/annotations/appearances.h"
@@ -57,6 +58,7 @@ void drawText(Context& context, const CPDFFreeTextAnnot& annotation) {
   state.fontStyle = annotation.fontStyle;
   DEDIRO::throwIfFailed(setFillColor(context, textColorOf(annotation)));
   CContentWriter& writer = openWriter(context);
+  const OwnDirection direction(context, text);
   writeTextBlock(
       context, writer, state,
       {.left = border, .top = height - border, .width = width - 2 * border, .align = annotation.align}, text);

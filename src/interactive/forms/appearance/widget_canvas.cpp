@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "content/fonts/form_fonts.h"
+#include "content/text/own_direction.h"
 #include "content/writer/operators.h"
-#include "fontdriver/text/bidi.h"
 #include "interactive/forms/appearance/field_font.h"
 
 namespace Vidudi {
@@ -22,23 +22,6 @@ CPDFPage& BeginFieldAP(Context& context, const CPDFField& widget, BoxSize size) 
 void writeRectangle(DEDIRO::CStream& out, const Box& box, std::string_view operation) {
   writeOperator(out, kPointDecimals, operation, box[0], box[1], box[2] - box[0], box[3] - box[1]);
 }
-
-// A value is stored as it is read, and viewers show it so, also where the caller puts the text of pages into
-// the order in which it is seen.
-class OwnDirection {
- public:
-  OwnDirection(Context& context, std::u16string_view text) : mode_(context.settings.bidiMode) {
-    if (mode_ != bmNone) return;
-    if (const auto level = DRV_FONT::naturalLevel(text)) mode_ = *level == 0 ? bmLeftToRight : bmRightToLeft;
-  }
-  OwnDirection(const OwnDirection&) = delete;
-  OwnDirection& operator=(const OwnDirection&) = delete;
-  ~OwnDirection() { mode_ = before_; }
-
- private:
-  int32_t& mode_;
-  int32_t before_ = mode_;
-};
 
 }  // namespace
 

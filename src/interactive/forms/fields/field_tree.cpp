@@ -67,7 +67,7 @@ void separate(FormState& forms, CPDFField& widget) {
   }
   if (!widget.font) {
     widget.font = shared.font;
-    widget.fontSize = shared.fontSize;
+    if (widget.fontSize == 0) widget.fontSize = shared.fontSize;
   }
   widget.addActions.insert(widget.addActions.end(), shared.addActions.begin(), shared.addActions.end());
   if (shared.isCalcField && !std::exchange(widget.isCalcField, true)) forms.calcOrder.push_back(&widget);
