@@ -1,5 +1,6 @@
 // Formatted text: where its words land, what its commands do, and how it goes on from page to page.
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <map>
 #include <regex>
@@ -253,13 +254,20 @@ TEST_F(FormattedText, EndsWhateverDoesNotFit) {
   EXPECT_TRUE(IsValidPdf(path));
 }
 
+TEST_F(FormattedText, PassesOverEmptyLinesAtTheEndAsFastAsItReadsThem) {
+  const std::clock_t start = std::clock();
+  EXPECT_TRUE(rbpdfWriteFTextA(pdf, taLeft, ("a" + std::string(500'000, '\n')).c_str()));
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+  EXPECT_EQ(rbpdfGetPageCount(pdf), 1);
+}
+
 TEST_F(FormattedText, GoesOnAfterAFontOrAListLevelThatItCannotHave) {
   rbpdfSetTextRect(pdf, 100, 700, 400, 400);
   std::string text = "\\FT[Nothing]";
   for (int level = 0; level < 7; ++level) text += "\\LI[0,1001,0]";
   EXPECT_TRUE(rbpdfWriteFTextA(pdf, taLeft, (text + "\ndeep").c_str()));
   const std::string errors = pdf.TakeErrors();
-  EXPECT_TRUE(errors.starts_with("SetFont: ")) << errors;
+  EXPECT_TRUE(errors.starts_with("SetFont: Font \"Nothing\" not found!")) << errors;
   EXPECT_TRUE(errors.ends_with("WriteFText: Number of nested list levels exceeded\n")) << errors;
   EXPECT_TRUE(words().ends_with("deep@72,90 "));
 }
@@ -403,12 +411,12 @@ TEST_F(FormattedText, ReadsBytesInTheCodePageOfTheirFont) {
   const int32_t japanese = rbpdfSetFontA(pdf, "Droid Sans Fallback", 0, 10, true, cpCJK_932_Uni);
   const int32_t latin = rbpdfSetFontA(pdf, "Courier", 0, 10, false, cp1252);
   ASSERT_GE(japanese, 0) << pdf.TakeErrors();
-  const std::string text = "\xE9\\FT[" + std::to_string(japanese) + "]\x95\x5C\\TR[0]\x93\xFA\\FT[" +
+  const std::string text = "\xE9\\FT[" + std::to_string(japanese) + "]\x95\x5C\\TR[0]\x93\xFA\x95\x5C\\FT[" +
                            std::to_string(latin) + "]\xE9";
   rbpdfWriteFTextA(pdf, taLeft, text.c_str());
   close();
   EXPECT_EQ(pdf.TakeErrors(), "");
-  EXPECT_EQ(TextOf(path), "é表日é\n\f");
+  EXPECT_EQ(TextOf(path), "é表日表é\n\f");
 }
 
 TEST_F(FormattedText, ConvertsCodePages) {

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "content/formatted/commands.h"
 #include "content/formatted/formatter.h"
@@ -46,12 +47,13 @@ class FTextDriver {
   void startListItem(const FTextToken& token);
   std::string selectBullet(int32_t character);
   void AddFTextBookmarks();
-  bool goesOnAfter(int32_t code, const char* operation);
+  bool goesOnAfter(int32_t code, const char* operation, std::string_view font = {});
 
   // driver_pages.cpp
   void enter(const Box& rect, double leading);
   bool isBelowBottom() const;
-  bool needsNoMoreRoom() const;
+  bool needsNoMoreRoom();
+  size_t endOfBlanks(size_t at) const;
   void breakIfFull();
   void FTextPageBreak();
   void askForNextPage();
@@ -68,6 +70,7 @@ class FTextDriver {
   double tabWidth_ = 0;
 
   Span word_;                  // it ends where reading goes on
+  size_t blanksEnd_ = 0;       // as far as needsNoMoreRoom has looked
   bool pending_ = false;       // a command has changed the style since the last word
   bool afterNewPage_ = false;  // the last command was that for a new page
   bool lacksBulletFont_ = false;

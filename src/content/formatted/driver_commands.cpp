@@ -7,6 +7,7 @@
 #include "content/formatted/driver.h"
 #include "content/formatted/state.h"
 #include "document/state/navigation.h"
+#include "foundation/text/encoding.h"
 
 namespace Vidudi {
 namespace {
@@ -103,11 +104,11 @@ void FTextDriver::setFontSize(double size) {
 }
 
 // A step that fails is reported under its own name, and the text goes on without it.
-bool FTextDriver::goesOnAfter(int32_t code, const char* operation) {
+bool FTextDriver::goesOnAfter(int32_t code, const char* operation, std::string_view font) {
   if (code >= 0) return true;
   if (isFatal(code)) throw DEDIRO::CDrvException(code);
   const char* outer = std::exchange(context_.operation, operation);
-  context_.Warn(code);
+  context_.Warn(code, font);
   context_.operation = outer;
   return false;
 }
@@ -120,9 +121,13 @@ void FTextDriver::selectFont(const FTextToken& token, Span name) {
   const DRV_FONT::IFont& font = *state_.font;
   const FontOptions options{
       .size = state_.fontSize, .embed = font.IsEmbedded(), .codePage = font.GetCodePage()};
-  goesOnAfter(text_.HasBytes() ? setFontByPostScriptName(context_, text_.Bytes(name), options)
-                               : setFontByPostScriptName(context_, text_.Units(name), options),
-              "SetFont");
+  if (text_.HasBytes()) {
+    const std::string_view bytes = text_.Bytes(name);
+    goesOnAfter(setFontByPostScriptName(context_, bytes, options), "SetFont", bytes);
+  } else {
+    const std::u16string_view units = text_.Units(name);
+    goesOnAfter(setFontByPostScriptName(context_, units, options), "SetFont", DEDIRO::UnicodeToUTF8(units));
+  }
 }
 
 // Makes the font of the bullet the active one and returns its text.
@@ -139,7 +144,8 @@ std::string FTextDriver::selectBullet(int32_t character) {
   }
   if (!lacksBulletFont_) {
     const FontOptions options{.size = size, .embed = true, .codePage = cpSymbol};
-    lacksBulletFont_ = !goesOnAfter(setFontByPostScriptName(context_, kBulletFont, options), "SetFont");
+    lacksBulletFont_ =
+        !goesOnAfter(setFontByPostScriptName(context_, kBulletFont, options), "SetFont", kBulletFont);
   }
   // In a text font the code of the usual bullet is a letter.
   const bool isReplaced = lacksBulletFont_ && character == FTextToken::kDefaultBullet;

@@ -14,6 +14,7 @@ using DEDIRO::CDrvException;
 using DEDIRO::throwIfFailed;
 
 constexpr float kNoLeading = 0.01f;
+constexpr std::u16string_view kNewPage = u"\\np#";
 
 bool isOnPage(const Context& context) { return isOpen(context, DEDIRO::ResourceKind::Page); }
 
@@ -37,20 +38,28 @@ bool FTextDriver::isBelowBottom() const {
 }
 
 // Whether nothing that is seen follows on the open line.
-bool FTextDriver::needsNoMoreRoom() const {
+bool FTextDriver::needsNoMoreRoom() {
   const std::u16string_view units = text_.Units();
-  for (size_t at = word_.end; at < units.size();) {
+  if (blanksEnd_ <= word_.end) blanksEnd_ = endOfBlanks(word_.end);
+  return blanksEnd_ == units.size() ||
+         (text_.HasCommands() && units.substr(blanksEnd_).starts_with(kNewPage));
+}
+
+// Where something is seen again, or a new page begins.
+size_t FTextDriver::endOfBlanks(size_t at) const {
+  const std::u16string_view units = text_.Units();
+  while (at < units.size()) {
     if (DEDIRO::IsWhiteSpace(units[at])) {
       ++at;
       continue;
     }
-    if (units[at] != '\\' || !text_.HasCommands()) return false;
+    if (units[at] != '\\' || !text_.HasCommands()) break;
     const FTextToken token = readFTextToken(units.substr(at));
-    if (token.kind != FTextToken::kCommand || token.command == FTextCommand::ListItem) return false;
-    if (token.command == FTextCommand::NewPage) return true;
+    if (token.kind != FTextToken::kCommand) break;
+    if (token.command == FTextCommand::ListItem || token.command == FTextCommand::NewPage) break;
     at += token.length;
   }
-  return true;
+  return at;
 }
 
 void FTextDriver::breakIfFull() {

@@ -60,11 +60,8 @@ std::u16string toUnicode(const Part& part) {
 
 // A backslash may also be the second byte of a character, or the one that makes the next a text.
 bool isBackslash(const Part& before) {
-  const size_t others = before.bytes.find_last_not_of('\\') + 1;
-  if ((before.bytes.size() - others) % 2 == 0) return false;
-  if (!DRV_FONT::isCJKCodePage(before.font->GetCodePage())) return true;
-  const std::u16string sign = toUnicode({"\\", before.font});
-  return !sign.empty() && toUnicode(before).ends_with(sign);
+  const std::u16string text = toUnicode(before), sign = toUnicode({"\\", before.font});
+  return (text.size() - (text.find_last_not_of(sign) + 1)) % 2 != 0;
 }
 
 // The font that the command at the start of the text selects; null when it is none of the document's.
