@@ -393,6 +393,21 @@ TEST_F(Conformance, AFontThatLosesItsEncodingStillTellsItsText) {
   EXPECT_EQ(says("pdftotext", "-"), "xy");
 }
 
+TEST_F(Conformance, AnImportedFontKeepsItsSecondSpaceAndHyphen) {
+  rbpdfAppend(pdf);
+  rbpdfSetFontA(pdf, "Liberation Sans", fsRegular, 12, true, cp1252);
+  rbpdfWriteTextA(pdf, 20, 20, "a \xA0-\xAD", 5);
+  rbpdfEndPage(pdf);
+  close();
+  const std::string file = ReadFile(path);
+  startAgain();
+  merge(file);
+  EXPECT_EQ(check(), niGray) << pdf.TakeErrors();
+  rbpdfAddRenderingIntent(pdf, kRGBProfile.c_str());
+  close();
+  EXPECT_TRUE(IsPDFA(path));
+}
+
 TEST_F(Conformance, AStandInKeepsTheStandardEncodingAndServesAnEmptyTextToo) {
   merge(Input{
       "BT/F 9 Tf 20 20 Td(\\361)Tj/G 9 Tf()Tj ET",

@@ -71,6 +71,32 @@ TEST_F(ImportedAnnotations, ShowTheirChanges) {
   EXPECT_EQ(show("pages/1/Annots/8/Border"), "[002]");
 }
 
+TEST_F(ImportedAnnotations, TakeThePointsOfTheirDrawingsAlongWhenTheyAreMoved) {
+  const std::string place = "/Rect[10 20 30 60]";
+  merge(Annotated{"6 0 R 7 0 R 8 0 R 9 0 R",
+                  {"<</Subtype/Ink" + place + "/InkList[[10 20 30 60][20 40]]>>",
+                   "<</Subtype/Line" + place + "/L[10 60 30 20]>>",
+                   "<</Subtype/PolyLine" + place + "/Vertices[10 20 20 40 30 60]>>",
+                   "<</Subtype/Underline" + place + "/QuadPoints[10 60 30 60 10 20 30 20]>>"}});
+  rbpdfEditPage(pdf, 1);
+  for (int32_t annot = 0; annot < 4; ++annot) rbpdfChangeAnnotPos(pdf, annot, 110, 100, 40, 20);
+  rbpdfEndPage(pdf);
+  close();
+  EXPECT_EQ(show("pages/1/Annots/1/InkList"), "[[110100150120][130110]]");
+  EXPECT_EQ(show("pages/1/Annots/2/L"), "[110120150100]");
+  EXPECT_EQ(show("pages/1/Annots/3/Vertices"), "[110100130110150120]");
+  EXPECT_EQ(show("pages/1/Annots/4/QuadPoints"), "[110120150120110100150100]");
+}
+
+TEST_F(ImportedAnnotations, MarksWithoutAColourShowNothing) {
+  const std::string mark = "/C[1 0 0]/Rect[50 50 90 90]/QuadPoints[50 90 90 90 50 50 90 50]/AP<</N 8 0 R>>>>";
+  merge(Annotated{"6 0 R 7 0 R",
+                  {"<</Subtype/Highlight" + mark, "<</Subtype/StrikeOut" + mark, SquarePicture("1 0 0")}});
+  for (const int32_t annot : {0, 1}) rbpdfSetAnnotColor(pdf, annot, fcBorderColor, csDeviceRGB, NO_COLOR);
+  close();
+  EXPECT_EQ(says("pdftoppm -l 1 -r 72 -W 1 -H 1 -x 70 -y 130", "| tail -c 3 | od -An -tx1"), "ffffff");
+}
+
 TEST_F(ImportedAnnotations, AreSharedOnlyByPagesOfOneScale) {
   open(Annotated{"6 0 R 7 0 R",
                  {"<</Subtype/Square/Rect[2 4 6 8]>>", "<</Subtype/Widget/FT/Tx/T(a)/Rect[2 4 6 8]>>"}});
@@ -195,6 +221,21 @@ TEST_F(ImportedAnnotations, LinksAndBookmarksFindThePagesThatComeOneByOne) {
   EXPECT_EQ(show("pages/2/Annots/1/Dest trailer/Root/Outlines/First/Dest"), "nullnull");
   EXPECT_TRUE(has("pages/3/Annots/1/Dest", referenceTo("pages/1")));
   EXPECT_TRUE(has("trailer/Root/Outlines/Last/Dest", referenceTo("pages/1")));
+}
+
+TEST_F(ImportedAnnotations, ComeAnewWithAPageWhoseCopyWasDeleted) {
+  open(Annotated{"6 0 R", {"<</Subtype/Link/Rect[0 0 9 9]/Dest[3 0 R/Fit]>>"}});
+  rbpdfSetImportFlags(pdf, ifImportAll | ifAllPageObjects);
+  rbpdfAppend(pdf);
+  rbpdfEndPage(pdf);
+  for (const bool isAgain : {false, true}) {
+    if (isAgain) rbpdfDeletePage(pdf, 2);
+    rbpdfAppend(pdf);
+    rbpdfImportPageEx(pdf, 1, 1, 1);
+    rbpdfEndPage(pdf);
+  }
+  close();
+  EXPECT_TRUE(has("pages/2/Annots/1/Dest", referenceTo("pages/2")));
 }
 
 TEST_F(ImportedAnnotations, ActionsKeepTheirChainsAndEvents) {

@@ -122,7 +122,7 @@ bool isScaledAlike(Import& importer, const CPDFPage* page) {
 bool attachKnown(Import& importer, const Value& value) {
   CPDFPage& page = *importer.targetPage;
   if (CPDFBaseAnnot* annotation = findInUse<CPDFBaseAnnot>(importer, value)) {
-    if (!isScaledAlike(importer, annotation->page)) return false;
+    if (!annotation->page || !isScaledAlike(importer, annotation->page)) return false;
     page.AddAnnot(*annotation);
     return true;
   }

@@ -68,7 +68,8 @@ std::vector<Box> piecesOf(const CPDFHighlightAnnot& mark, const CPDFPage& appear
 void drawHighlight(Context& context, const CPDFHighlightAnnot& mark, const Box& text) {
   const auto [x1, bottom, x2, top] = text;
   const auto [curve, bulge] = RoundEnd({x2 - x1, top - bottom});
-  throwIfFailed(setFillColor(context, mark.color));
+  constexpr uint32_t kWhite = 0xFFFFFF;  // multiplied, it leaves the page as it is
+  throwIfFailed(setFillColor(context, mark.color == NO_COLOR ? kWhite : mark.color));
   CContentWriter& writer = openWriter(context);
   const double left = x1 + bulge, right = x2 - bulge;
   writer.SetCurrentPoint(left, bottom);
@@ -166,7 +167,10 @@ void drawTextMark(Context& context, CPDFHighlightAnnot& mark) {
   CPDFPage& appearance = newAppearance(context, mark);
   const DrawingScope canvas(context, appearance);
   useOpacityOf(context, mark, mark.type == atHighlight ? bmMultiply : bmNotSet);
-  for (const Box& piece : piecesOf(mark, appearance)) draw(context, mark, piece);
+  // Without a colour nothing is to be seen. It needs a picture all the same: viewers would draw in black.
+  if (mark.color != NO_COLOR || mark.type == atHighlight) {
+    for (const Box& piece : piecesOf(mark, appearance)) draw(context, mark, piece);
+  }
   mark.appearance = &appearance;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "content/canvas.h"
 #include "content/numbers.h"
@@ -59,8 +60,8 @@ void setMainColor(Context& context, CPDFBaseAnnot& annotation, uint32_t rgb) {
   if (annotation.color == rgb) return;
   changeLook(annotation, annotation.color, rgb);
   auto* mark = dynamic_cast<CPDFHighlightAnnot*>(&annotation);
-  if (mark && rgb != NO_COLOR) return drawTextMark(context, *mark);
-  if (mark || annotation.type == atText) annotation.appearance = nullptr;
+  if (mark) drawTextMark(context, *mark);
+  if (annotation.type == atText) annotation.appearance = nullptr;
 }
 
 void setContents(CPDFAnnotation& comment, DEDIRO::TDualString text) {
@@ -71,6 +72,17 @@ void setContents(CPDFAnnotation& comment, DEDIRO::TDualString text) {
   comment.richContents.Clear();
   if (comment.popup) comment.popup->contents.Clear();
   if (CPDFFreeTextAnnot* freeText = asFreeText(comment)) freeText->needsAppearance = true;
+}
+
+template <class Numbers>
+Numbers movedPoints(Numbers points, const DEDIRO::Matrix& move) {
+  using Number = typename Numbers::value_type;
+  for (size_t i = 0; i + 1 < points.size(); i += 2) {
+    const auto [x, y] = move.apply(static_cast<double>(points[i]), static_cast<double>(points[i + 1]));
+    points[i] = static_cast<Number>(x);
+    points[i + 1] = static_cast<Number>(y);
+  }
+  return points;
 }
 
 }  // namespace
@@ -135,6 +147,20 @@ bool setAnnotOpenState(CPDFBaseAnnot& annotation, bool open) {
   CPDFPopupAnnot* popup = comment ? comment->popup : dynamic_cast<CPDFPopupAnnot*>(&annotation);
   if (popup) popup->open = open;
   return !annotation.IsLink();
+}
+
+void moveAnnotation(CPDFBaseAnnot& annotation, const Box& rect) {
+  const DEDIRO::Matrix move = CalcAPMatrix(rect, annotation.rect, {});
+  annotation.rect = rect;
+  if (auto* mark = dynamic_cast<CPDFHighlightAnnot*>(&annotation)) {
+    mark->quadPoints = movedPoints(std::move(mark->quadPoints), move);
+  } else if (auto* polygon = dynamic_cast<CPDFPolyLAnnot*>(&annotation)) {
+    polygon->vertices = movedPoints(std::move(polygon->vertices), move);
+  } else if (auto* line = dynamic_cast<CPDFLineAnnot*>(&annotation)) {
+    line->line = movedPoints(line->line, move);
+  } else if (auto* ink = dynamic_cast<CPDFInkAnnot*>(&annotation)) {
+    for (std::vector<float>& stroke : ink->strokes) stroke = movedPoints(std::move(stroke), move);
+  }
 }
 
 void deleteAnnotation(Document& doc, CPDFBaseAnnot& annotation) {

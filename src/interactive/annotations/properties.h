@@ -25,6 +25,9 @@ void setAnnotSubject(Document& doc, CPDFBaseAnnot& annotation, DEDIRO::TDualStri
 // Of its pop-up. False for a link, which can have none.
 bool setAnnotOpenState(CPDFBaseAnnot& annotation, bool open);
 
+// With the points of its drawing, from which viewers may draw it. The appearance stays, and is stretched.
+void moveAnnotation(CPDFBaseAnnot& annotation, const Box& rect);
+
 // With its pop-up. The structure of a tagged document is lost.
 void deleteAnnotation(Document& doc, CPDFBaseAnnot& annotation);
 

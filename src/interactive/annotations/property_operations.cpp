@@ -91,7 +91,7 @@ int32_t CPDF::ChangeAnnotNameW(int32_t handle, const char16_t* name) {
 int32_t CPDF::ChangeAnnotPos(int32_t handle, double x, double y, double width, double height) {
   return Guarded("ChangeAnnotPos", [&](Context& context) {
     const Box rect = CalcAnnotRect(context, {x, y, width, height});
-    annotAt(context.doc, handle).rect = rect;
+    moveAnnotation(annotAt(context.doc, handle), rect);
   });
 }
 

@@ -161,9 +161,13 @@ class TrueTypeProgram final : public SimpleProgram {
     if (glyph == 0 || glyph >= manager().numGlyphs()) return false;
     widths_.Impose(glyph, width, manager().GetGlyphWidth(glyph),
                    [&](uint16_t wanted) { return manager().SetGlyphWidth(glyph, wanted); });
-    const uint32_t key =
-        MapsCodes() ? 0xF000u | code : DRV_FONT::GlyphNameToUnicode(font_.GetGlyphName(code));
-    if (!manager().FindByUnicode(key)) manager().AddGlyph(key, glyph, manager().GetGlyphWidth(glyph), code);
+    if (MapsCodes()) {
+      addToCodeMap(0xF000u | code, glyph, code);
+    } else {
+      addToCodeMap(DRV_FONT::GlyphNameToUnicode(font_.GetGlyphName(code)), glyph, code);
+      // To some readers the second space and hyphen of WinAnsiEncoding are characters of their own.
+      addToCodeMap(font_.GetEncodingMap()[code], glyph, code);
+    }
     return true;
   }
 
@@ -175,6 +179,10 @@ class TrueTypeProgram final : public SimpleProgram {
 
  private:
   DRV_FONT::IGlyphManager& manager() { return *program_.glyphManager(); }
+
+  void addToCodeMap(uint32_t key, uint16_t glyph, uint8_t code) {
+    if (!manager().FindByUnicode(key)) manager().AddGlyph(key, glyph, manager().GetGlyphWidth(glyph), code);
+  }
 
   // A symbolic font is asked for the code, others for the glyph that the encoding names.
   uint16_t glyphOf(uint8_t code) const {
