@@ -103,9 +103,9 @@ TEST(FontObjects, ExplainGlyphNamesOfTheirOwn) {
   if (!data) GTEST_SKIP() << kNimbus;
   auto renamed = std::make_shared<std::vector<uint8_t>>(*data);
   constexpr std::string_view kEuro = "Euro";
-  const auto name = std::ranges::search(*renamed, kEuro);
-  ASSERT_FALSE(name.empty());
-  name.front() = 'N';
+  const auto name = std::search(renamed->begin(), renamed->end(), kEuro.begin(), kEuro.end());
+  ASSERT_NE(name, renamed->end());
+  *name = 'N';
   const auto font = CPDFFontBase::Load(0, {.data = renamed});
   FontPage page(*font);
   page.write("10 \x80");
