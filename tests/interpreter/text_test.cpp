@@ -114,6 +114,30 @@ TEST(PageText, NewTextStandsBetweenTheOperatorsAroundTheOld) {
   EXPECT_EQ(std::pair(stack.tm.e, stack.DrawMode), std::pair(12.0, int32_t{dmInvisible}));
 }
 
+TEST(PageText, StaysWhereSomethingIsPaintedThroughIt) {
+  struct Case {
+    const char* behind;
+    int32_t answer;
+  };
+  const Case cases[] = {
+      {"ET 0 0 9 9 re f Q", kCannotReplaceMultibyte},
+      {"ET q BT 0 Tr (B)Tj ET Q Q", kCannotReplaceMultibyte},
+      {"ET Q 0 0 9 9 re f", 0},
+      {"ET BT (hidden, too)Tj ET", 0},
+  };
+  for (const Case& c : cases) {
+    Scene scene(std::string("q BT /F1 10 Tf 7 Tr (A)Tj ") + c.behind);
+    TPDFStack stack;
+    initStack(scene.context, stack);
+    getPageText(scene.context, stack);
+    TPDFStack same = stack;
+    EXPECT_EQ(replacePageTextEx(scene.context, std::string_view("X"), stack), c.answer) << c.behind;
+    if (c.answer == 0) continue;
+    EXPECT_EQ(replacePageText(scene.context, "", same), c.answer) << c.behind;
+    EXPECT_EQ(replacePageText(scene.context, "X", same), 0) << "the new text clips in its place";
+  }
+}
+
 // Where pdftotext finds a word.
 std::string placeOf(const std::string& path, const std::string& word) {
   return OutputOf("pdftotext -bbox '" + path + "' - | grep '>" + word + "<' | cut -d'\"' -f2,4");

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "content/canvas.h"
 #include "content/draw/graphics_state.h"
@@ -20,21 +21,62 @@ using namespace DEDIRO;
 
 namespace {
 
-// Whether the next text begins where the one in front of `tokens` has ended.
-bool textGoesOn(ContentTokenizer tokens) {
-  constexpr std::string_view kNewPlace[] = {"Td", "TD", "Tm", "T*", "'", "\"", "ET", "BT"};
+struct OperatorAhead {
+  std::string_view name;  // empty at the end of the content
+  double operand = 0;     // the last number in front of it
+};
+
+OperatorAhead readOperator(ContentTokenizer& tokens) {
+  double operand = 0;
   for (tokens.SkipSpaceAndComments(); !tokens.AtEnd(); tokens.SkipSpaceAndComments()) {
     if (startsNumber(tokens.Peek())) {
-      tokens.ReadNumber();
+      operand = tokens.ReadNumber();
     } else if (IsDelimiter(tokens.Peek())) {
       tokens.SkipValue();
     } else {
-      const std::string_view word = tokens.Text(tokens.ReadWord());
-      if (word == "Tj" || word == "TJ") return true;
-      if (std::ranges::count(kNewPlace, word) > 0) return false;
+      return {tokens.Text(tokens.ReadWord()), operand};
     }
   }
+  return {};
+}
+
+// Whether the next text begins where the one in front of `tokens` has ended.
+bool textGoesOn(ContentTokenizer tokens) {
+  constexpr std::string_view kNewPlace[] = {"Td", "TD", "Tm", "T*", "'", "\"", "ET", "BT", ""};
+  for (;;) {
+    const std::string_view name = readOperator(tokens).name;
+    if (name == "Tj" || name == "TJ") return true;
+    if (std::ranges::count(kNewPlace, name) > 0) return false;
+  }
+}
+
+// Whether anything is painted through the clip that the text in front of `tokens` becomes with its "ET".
+bool isPaintedThrough(ContentTokenizer tokens, int32_t drawMode) {
+  constexpr std::string_view kPaint[] = {"f", "F", "f*", "B", "B*", "b", "b*", "S", "s", "sh", "Do", "BI"};
+  constexpr std::string_view kText[] = {"Tj", "TJ", "'", "\""};
+  bool clips = false;
+  std::vector<double> drawModes = {double(drawMode)};  // with those of the open "q"
+  while (!drawModes.empty()) {
+    const auto [name, operand] = readOperator(tokens);
+    if (name.empty()) return false;
+    if (name == "ET") clips = true;
+    if (name == "Tr") drawModes.back() = operand;
+    if (name == "q") drawModes.push_back(drawModes.back());
+    if (name == "Q") drawModes.pop_back();
+    if (!clips) continue;
+    if (std::ranges::count(kPaint, name) > 0) return true;
+    const bool isText = std::ranges::count(kText, name) > 0;
+    if (isText && std::fmod(drawModes.back(), dmFillClip) != int32_t{dmInvisible}) return true;
+  }
   return false;
+}
+
+// What the last text cuts out would become a full area without it.
+bool isNeededAsClip(const TextWalk& walk) {
+  const int32_t drawMode = walk.adaptor.State().textDrawMode;
+  if (drawMode < dmFillClip) return false;
+  const size_t end = walk.parser.TextPlace().whole.end;
+  return isPaintedThrough(ContentTokenizer(walk.page.content.Contents(), end), drawMode);
 }
 
 // Writes the content up to the last text operator, and something else in its place.
@@ -223,6 +265,7 @@ int32_t replaceInActiveFont(Context& context, Text text, TPDFStack& stack) {
   if (!context.doc.gState.font) return kNoActiveFont;
   TextWalk* walk = walkOfLastText(context, stack);
   if (!walk) return kStackNotInitialized;
+  if (isNeededAsClip(*walk)) return kCannotReplaceMultibyte;
   if (text.empty()) return beginChange(context, *walk).Replace({});
   CStream drawing(256);
   if (const int32_t code = drawText(context, *walk, text, stack, drawing); code < 0) return code;
@@ -239,6 +282,7 @@ int32_t replacePageText(Context& context, std::string_view codes, TPDFStack& sta
     const auto kept = static_cast<size_t>(std::exchange(stack.DeleteKerningAt, 0));
     return kept < walk->parser.TextRecords().size() ? beginChange(context, *walk).Cut(kept) : 0;
   }
+  if (codes.empty() && isNeededAsClip(*walk)) return kCannotReplaceMultibyte;
   DRV_FONT::IFont& font = *walk->adaptor.GetFont();
   if (!codes.empty() && font.GetFontType() == ftType0) return kCannotReplaceMultibyte;
   // A subset that is still to be made needs the new glyphs. One that is missing need not cost the document.
