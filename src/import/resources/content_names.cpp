@@ -1,5 +1,6 @@
 #include "import/resources/content_names.h"
 
+#include <memory_resource>
 #include <string_view>
 #include <unordered_set>
 
@@ -11,7 +12,8 @@ namespace Vidudi {
 
 ContentNames namesIn(std::span<const uint8_t> content) {
   const std::string_view text(reinterpret_cast<const char*>(content.data()), content.size());
-  std::unordered_set<std::string_view> seen;
+  std::pmr::monotonic_buffer_resource memory;  // a content may name many: no allocation for each
+  std::pmr::unordered_set<std::string_view> seen(&memory);
   ContentNames names;
   for (size_t at = text.find('/'); at != text.npos; at = text.find('/', at + 1)) {
     const std::string_view token = nameAtStart(text.substr(at));

@@ -1,6 +1,7 @@
 #include "import/resources/resources.h"
 
 #include <memory>
+#include <memory_resource>
 #include <optional>
 #include <string_view>
 #include <unordered_map>
@@ -149,16 +150,18 @@ const CBaseResource* readEntry(Import& importer, const ResourceKindRow& kind, co
 ContentNames readResources(Import& importer, const Value& resources, const ContentNames& names,
                            PageResources& target) {
   const std::vector<ResourceList> lists = listsIn(importer, resources);
-  ContentNames open, wanted;
-  std::unordered_set<std::string> known;
+  ContentNames open;
+  std::pmr::monotonic_buffer_resource memory;  // a content may name many: no allocation for each
+  std::pmr::unordered_set<std::string> known(&memory);
+  std::vector<const std::string*> wanted;  // the known ones, in their order
   const auto want = [&](const ContentNames& more) {
     for (const std::string& name : more) {
-      if (known.insert(name).second) wanted.push_back(name);
+      if (const auto [place, isNew] = known.insert(name); isNew) wanted.push_back(&*place);
     }
   };
   want(names);
   for (size_t next = 0; next < wanted.size(); ++next) {
-    const std::string name = wanted[next];
+    const std::string& name = *wanted[next];
     bool isListed = false;
     for (const auto& [kind, entries] : lists) {
       const std::optional<Dict::Entry> entry = entries->Find(name);
