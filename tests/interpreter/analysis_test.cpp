@@ -160,16 +160,5 @@ TEST(ConvertColors, LeavesTheFormsAndPatternsOfOtherPages) {
   EXPECT_EQ(textOf(form.content), "0 1 0 rg 0 0 9 9 re f /X Do");
 }
 
-// Readers look for what a form does not list where the form is drawn.
-TEST(ConvertColors, ReachesWhatAFormTakesFromItsPage) {
-  Scene scene("/Outer Do");
-  CPDFPage& outer = scene.AddForm("/Outer", "BT /F1 9 Tf (A)Tj ET /Inner Do");
-  scene.AddForm("/Inner", "1 0 0 rg 0 0 9 9 re f");
-  outer.AddResourceAs(activeFont(scene.context), "/Other");
-  EXPECT_EQ(isColorPage(scene.context, false), 1);
-  EXPECT_EQ(convertColors(scene.context, ccfRGB_To_Gray), 0);
-  EXPECT_EQ(isColorPage(scene.context, false), 0);
-}
-
 }  // namespace
 }  // namespace Vidudi

@@ -34,17 +34,6 @@ CBaseResource* findByOtherSpelling(const PageResources& resources, ResourceKind 
   return nullptr;
 }
 
-CBaseResource* findIn(const PageResources& resources, std::initializer_list<ResourceKind> kinds,
-                      std::string_view name) {
-  for (const ResourceKind kind : kinds) {
-    if (CBaseResource* resource = resources.FindResourceByName(kind, name)) return resource;
-  }
-  for (const ResourceKind kind : kinds) {
-    if (CBaseResource* resource = findByOtherSpelling(resources, kind, name)) return resource;
-  }
-  return nullptr;
-}
-
 }  // namespace
 
 CPDFPage* findResourcesInForce(CPDFPage& object) {
@@ -212,14 +201,11 @@ std::string_view CContentParser::takeName() {
 CBaseResource* CContentParser::findResource(std::initializer_list<ResourceKind> kinds,
                                             std::string_view name) {
   usedResources_ = true;
-  if (CBaseResource* resource = findIn(resources_, kinds, name)) return resource;
-  // Like readers, we go on where the content is drawn. What it takes from there it lists itself from now on,
-  // so that whoever changes or removes resources need not know of this.
-  for (const CContentParser* outer = parent_; outer; outer = outer->parent_) {
-    CBaseResource* resource = findIn(outer->resources_, kinds, name);
-    if (!resource) continue;
-    resources_.AddResourceAs(*resource, name);
-    return resource;
+  for (const ResourceKind kind : kinds) {
+    if (CBaseResource* resource = resources_.FindResourceByName(kind, name)) return resource;
+  }
+  for (const ResourceKind kind : kinds) {
+    if (CBaseResource* resource = findByOtherSpelling(resources_, kind, name)) return resource;
   }
   return nullptr;
 }
