@@ -15,6 +15,8 @@ file(GLOB_RECURSE support CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/support/
 add_library(test_support OBJECT ${support})
 target_include_directories(test_support PUBLIC ${PROJECT_SOURCE_DIR}/tests)
 target_link_libraries(test_support PUBLIC vidudi vidudi_options GTest::gtest_main)
+# Much of the optimizer's time would go into the macros of the tests.
+target_compile_options(test_support PUBLIC $<$<CONFIG:Release>:-O1>)
 file(GLOB folders LIST_DIRECTORIES true CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/*)
 foreach(folder IN LISTS folders)
   get_filename_component(name ${folder} NAME)

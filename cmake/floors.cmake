@@ -30,6 +30,18 @@ foreach(floor IN LISTS FLOORS)
 endforeach()
 target_include_directories(vidudi PUBLIC ${PROJECT_SOURCE_DIR}/src)
 target_compile_features(vidudi PUBLIC cxx_std_20)
+
+# The headers that nearly every operation includes take most of the time of a build: they are compiled once. The floors
+# below them do without, and so does the sanitizer build, which sees that every file includes what it uses.
+if(VIDUDI_PRECOMPILE)
+  # g++ 12 warns of precompiled system headers as if they were ours, and sees overflows in them that are not there.
+  target_compile_options(vidudi PRIVATE "$<$<CXX_COMPILER_ID:GNU>:-Wno-array-bounds;-Wno-stringop-overflow>")
+  target_precompile_headers(vidudi PRIVATE <algorithm> <functional> <map> <unordered_map> ${PROJECT_SOURCE_DIR}/src/document/context.h)
+  foreach(floor foundation security images fontdriver objects pdffonts)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${floor}/*.cpp)
+    set_source_files_properties(${sources} PROPERTIES SKIP_PRECOMPILE_HEADERS ON)
+  endforeach()
+endif()
 target_link_libraries(vidudi PRIVATE $<BUILD_INTERFACE:vidudi_options> ZLIB::ZLIB PNG::PNG JPEG::JPEG TIFF::TIFF
                                      PkgConfig::DEFLATE PkgConfig::OPENJP2)
 

@@ -56,10 +56,10 @@ void popCanvas(Document& doc) {
   doc.savedStates.erase(firstSaved, doc.savedStates.end());
   page.savedStates = 0;
   page.writer.reset();
-  doc.currPage = doc.canvases.empty() ? nullptr : doc.canvases.back().page;
+  doc.canvas = doc.canvases.empty() ? nullptr : doc.canvases.back().page;
   doc.contentWriter = doc.canvases.empty() ? nullptr : doc.canvases.back().writer;
-  if (doc.currPage || !isPage(page)) restoreState(doc, std::move(canvas.outer));
-  if (!doc.currPage) doc.gState.font = nullptr;
+  if (doc.canvas || !isPage(page)) restoreState(doc, std::move(canvas.outer));
+  if (!doc.canvas) doc.gState.font = nullptr;
 }
 
 }  // namespace
@@ -70,12 +70,12 @@ CContentWriter& openWriter(Context& context) {
 }
 
 CPDFPage& currentCanvas(Context& context) {
-  if (!context.doc.currPage || context.Stopped()) throw CDrvException(kNoOpenPage);
-  return *context.doc.currPage;
+  if (!context.doc.canvas || context.Stopped()) throw CDrvException(kNoOpenPage);
+  return *context.doc.canvas;
 }
 
 bool isOpen(const Context& context, ResourceKind kind) {
-  return context.doc.currPage && context.doc.currPage->GetResType() == kind;
+  return context.doc.canvas && context.doc.canvas->GetResType() == kind;
 }
 
 CPDFPage& newPage(Context& context) {
@@ -110,8 +110,8 @@ int32_t openCanvas(Context& context, CPDFPage& page) {
   writer->SetStructure(&*doc.structure);
   writer->BeginEdition();
   doc.canvases.push_back({&page, writer.get(), doc.gState});
-  if (!isPage(page)) page.parent = doc.currPage;
-  doc.currPage = &page;
+  if (!isPage(page)) page.parent = doc.canvas;
+  doc.canvas = &page;
   doc.contentWriter = writer.get();
   page.writer = std::move(writer);
   doc.gState = freshState(doc.gState);
@@ -121,8 +121,8 @@ int32_t openCanvas(Context& context, CPDFPage& page) {
 
 int32_t closeCanvas(Context& context) {
   Document& doc = context.doc;
-  if (!doc.currPage) return kNoOpenPage;
-  CPDFPage& page = *doc.currPage;
+  if (!doc.canvas) return kNoOpenPage;
+  CPDFPage& page = *doc.canvas;
   const int32_t code = codeOf([&] {
     CContentWriter& writer = *doc.contentWriter;
     if (writer.HasOpenTag() && !writer.KeepsMarks()) return kTagIsOpen;
@@ -180,13 +180,13 @@ void UpdatePageMatrix(Context& context) {
 
 DrawingScope::DrawingScope(Context& context, CPDFPage& page)
     : context_(context),
-      before_{context.doc.currPage, context.doc.contentWriter, context.doc.gState},
+      before_{context.doc.canvas, context.doc.contentWriter, context.doc.gState},
       pageMatrix_(before_.writer ? before_.writer->GetPageMatrix() : Matrix()),
       useVisibleCoords_(context.doc.useVisibleCoords),
       textRect_(context.settings.textRect),
       canvases_(context.doc.canvases.size()),
       savedStates_(context.doc.savedStates.size()) {
-  throwIfFailed(context.doc.currPage == &page ? saveGraphicState(context) : openCanvas(context, page));
+  throwIfFailed(context.doc.canvas == &page ? saveGraphicState(context) : openCanvas(context, page));
   if (before_.page != &page && !isPage(page)) context.doc.contentWriter->SetStructure(nullptr);
   context.doc.useVisibleCoords = false;
   TGraphicState fresh;
@@ -215,7 +215,7 @@ DrawingScope::~DrawingScope() {
 OpenParts::OpenParts(Context& context)
     : context_(context),
       edition_(openWriter(context).GetEdition()),
-      savedStates_(context.doc.savedStates.end() - context.doc.currPage->savedStates,
+      savedStates_(context.doc.savedStates.end() - context.doc.canvas->savedStates,
                    context.doc.savedStates.end()),
       marks_(openWriter(context).KeepMarks()) {}
 
@@ -223,7 +223,7 @@ void OpenParts::Continue() const {
   CContentWriter& writer = openWriter(context_);
   if (writer.GetEdition() == edition_) return;
   Document& doc = context_.doc;
-  if (doc.currPage->savedStates == 0 && !savedStates_.empty()) {
+  if (doc.canvas->savedStates == 0 && !savedStates_.empty()) {
     const TGraphicState present = doc.gState;
     for (const SavedState& saved : savedStates_) {
       doc.gState = saved.state;

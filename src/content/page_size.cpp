@@ -34,7 +34,7 @@ int32_t setPageSide(Context& context, Side side, double value) {
   if (!isPageSize(value)) return kInvalidValue;
   Box& format = context.doc.pageFormat;
   format = {0, 0, format[2] - format[0], std::abs(format[3] - format[1])};
-  if (CPDFPage* page = context.doc.currPage) {
+  if (CPDFPage* page = context.doc.canvas) {
     resize(page->mediaBox, side, value);
     if (page->GetTurn().a == 0) side = side == Side::Width ? Side::Height : Side::Width;
   }
@@ -49,9 +49,9 @@ double pageSide(Context& context, Side side) {
   const Document& doc = context.doc;
   const auto end = static_cast<size_t>(side);
   const auto lengthOf = [end](const Box& box) { return box[end] - box[end - 2]; };
-  const double cropped = lengthOf(doc.currPage ? doc.currPage->cropBox : doc.cropBox);
+  const double cropped = lengthOf(doc.canvas ? doc.canvas->cropBox : doc.cropBox);
   if (doc.useVisibleCoords && cropped > 1) return cropped;
-  return lengthOf(doc.currPage ? doc.currPage->mediaBox : doc.pageFormat);
+  return lengthOf(doc.canvas ? doc.canvas->mediaBox : doc.pageFormat);
 }
 
 }  // namespace

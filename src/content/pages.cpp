@@ -36,7 +36,7 @@ int32_t appendEmptyPages(Context& context, int32_t count) {
 // Also the templates that were begun on it. What is unfinished on the page itself is no error any more.
 int32_t abandonCanvas(Context& context, const CPDFPage& page) {
   if (!page.writer) return 0;
-  while (context.doc.currPage != &page) {
+  while (context.doc.canvas != &page) {
     if (const int32_t code = closeCanvas(context); code < 0) return code;
   }
   context.doc.contentWriter->DiscardPath();
@@ -54,7 +54,7 @@ int32_t deletePageNumber(Context& context, int32_t number) {
 }
 
 int32_t checkForReordering(const Context& context, int32_t number) {
-  if (context.doc.currPage) return kPageIsOpen;
+  if (context.doc.canvas) return kPageIsOpen;
   return hasPage(context.doc, number) ? checkForPages(context) : kNoSuchPage;
 }
 
@@ -78,7 +78,7 @@ int32_t exchangePages(Context& context, int32_t first, int32_t second) {
 int32_t setBox(Context& context, int32_t kind, Box box) {
   Document& doc = context.doc;
   const bool isForNewPages = kind == pbMediaBox || kind == pbCropBox;
-  if (!doc.currPage && !isForNewPages) return kNoOpenPage;
+  if (!doc.canvas && !isForNewPages) return kNoOpenPage;
   if (!std::ranges::all_of(box, [](double value) { return std::isfinite(value); })) return kInvalidValue;
   if (box[2] - box[0] > kLongestPageSide || std::abs(box[3] - box[1]) > kLongestPageSide)
     return kInvalidValue;
@@ -86,9 +86,9 @@ int32_t setBox(Context& context, int32_t kind, Box box) {
   const bool isEmpty = box[2] - box[0] < 1 || std::abs(box[3] - box[1]) < 1;
   if (isEmpty && kind == pbMediaBox) return 0;
   if (isEmpty) box = {};
-  if (doc.currPage) doc.currPage->SetBox(kind, box);
-  const bool isTurned = doc.currPage && doc.currPage->IsOrientationApplied();
-  if (isTurned && !isEmpty) box = mappedBox(box, doc.currPage->GetTurn());
+  if (doc.canvas) doc.canvas->SetBox(kind, box);
+  const bool isTurned = doc.canvas && doc.canvas->IsOrientationApplied();
+  if (isTurned && !isEmpty) box = mappedBox(box, doc.canvas->GetTurn());
   if (isForNewPages) (kind == pbMediaBox ? doc.pageFormat : doc.cropBox) = box;
   UpdatePageMatrix(context);
   return 0;
@@ -96,9 +96,9 @@ int32_t setBox(Context& context, int32_t kind, Box box) {
 
 int32_t getBox(Context& context, int32_t kind, TPDFRect* rect) {
   constexpr int32_t kNoSuchBox = 1;  // an answer, not an error
-  if (!context.doc.currPage) return kNoOpenPage;
+  if (!context.doc.canvas) return kNoOpenPage;
   if (!rect) return kNullPointer;
-  const std::optional<Box> box = context.doc.currPage->GetBox(kind);
+  const std::optional<Box> box = context.doc.canvas->GetBox(kind);
   const auto [left, bottom, right, top] = box.value_or(Box{});
   *rect = {left, bottom, right, top};
   return box ? 0 : kNoSuchBox;
@@ -107,7 +107,7 @@ int32_t getBox(Context& context, int32_t kind, TPDFRect* rect) {
 int32_t setOrientation(Context& context, int32_t degrees) {
   if (degrees % 90 != 0) return kBadOrientation;
   context.doc.orientation = degrees;
-  if (context.doc.currPage) context.doc.currPage->rotate = degrees % 360;
+  if (context.doc.canvas) context.doc.canvas->rotate = degrees % 360;
   return 0;
 }
 
@@ -132,7 +132,7 @@ int32_t CPDF::ExchangePages(int32_t first, int32_t second) {
 
 int32_t CPDF::GetPageNum() {
   return Guarded("GetPageNum", [](Context& context) {
-    const CPDFPage* page = context.doc.currPage ? context.doc.currPage->GetPage() : nullptr;
+    const CPDFPage* page = context.doc.canvas ? context.doc.canvas->GetPage() : nullptr;
     return page ? page->index + 1 : kNoOpenPage;
   });
 }
@@ -145,7 +145,7 @@ int32_t CPDF::GetBBox(int32_t kind, TPDFRect* rect) { return Guarded("GetBBox", 
 int32_t CPDF::SetOrientation(int32_t degrees) { return Guarded("SetOrientation", setOrientation, degrees); }
 int32_t CPDF::GetOrientation() {
   return Answer("GetOrientation", [](Context& context) {
-    return context.doc.currPage ? context.doc.currPage->rotate : context.doc.orientation;
+    return context.doc.canvas ? context.doc.canvas->rotate : context.doc.orientation;
   });
 }
 

@@ -68,8 +68,8 @@ void Context::DeliverWarnings() {
 int32_t Context::Finish(int32_t result) noexcept {
   if (result >= 0 && lateFailure_ < 0) result = lateFailure_;
   // Streams keep their first error to themselves. Drawing that was lost ends the document.
-  if (result >= 0 && doc.currPage && !Stopped()) {
-    if (const int32_t code = doc.currPage->writer->GetError(); code < 0) result = asFatal(code);
+  if (result >= 0 && doc.canvas && !Stopped()) {
+    if (const int32_t code = doc.canvas->writer->GetError(); code < 0) result = asFatal(code);
   }
   if (!warnings_.empty()) {
     if (const int32_t code = deliverWarnings(); code < 0) return code;

@@ -2,7 +2,7 @@
 // take it as their first argument, so that one area can use another in the middle of its own work.
 //
 //   int32_t drawStamp(Context& context, ...) {
-//     if (!context.doc.currPage) return kNoOpenPage;                    // or throw CDrvException
+//     if (!context.doc.canvas) return kNoOpenPage;                    // or throw CDrvException
 //     if (isRestricted) context.Warn(kNoEmbedding, font.GetBaseFont()); // the work goes on
 //     if (!font) return context.Fail(kRequiredFontNotFound, name);      // values for the message
 //   }

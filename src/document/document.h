@@ -89,7 +89,7 @@ struct Document {
   std::vector<std::unique_ptr<CPDFPage>> templates;
 
   std::vector<OpenCanvas> canvases;         // drawing goes to the last
-  CPDFPage* currPage = nullptr;             // of the last canvas
+  CPDFPage* canvas = nullptr;               // the page, template or pattern that is drawn on: of the last canvas
   CContentWriter* contentWriter = nullptr;  // likewise
   TGraphicState gState;
   std::vector<SavedState> savedStates;  // the newest is the last

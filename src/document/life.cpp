@@ -106,7 +106,7 @@ int32_t createDocument(Context& context, const char* path) {
 int32_t checkForPages(const Context& context) {
   if (!context.HasDocument()) return kNoDocument;
   if (context.doc.closed) return kClosed;
-  return context.doc.currPage || context.doc.writing ? kPageIsOpen : 0;
+  return context.doc.canvas || context.doc.writing ? kPageIsOpen : 0;
 }
 
 int32_t openSwapFile(Document& doc, const std::string& folder, int64_t limit) {

@@ -43,7 +43,7 @@ int32_t insertMetafile(Context& context, const CEMF& picture, double x, double y
       box.WriteClipPath(out);
     }
     if (!(flags & mfFullScale)) out.PrintfMem("%f %f %f %f %f %f cm\n", m.a, m.b, m.c, m.d, m.e, m.f);
-    picture.Convert(context, *context.doc.currPage, m);
+    picture.Convert(context, *context.doc.canvas, m);
     out.Write("Q\n");
     return out.GetError();
   });

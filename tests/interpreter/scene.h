@@ -23,11 +23,11 @@ struct Scene {
     AddPage(content);
   }
 
-  CPDFPage& Page() { return *context.doc.currPage; }
+  CPDFPage& Page() { return *context.doc.canvas; }
   std::string Content() { return textOf(Page().content); }
 
   CPDFPage& AddPage(std::string_view content) {
-    if (context.doc.currPage) closeCanvas(context);
+    if (context.doc.canvas) closeCanvas(context);
     appendPage(context);
     setFont(context, std::string_view("Helvetica"), {});
     Page().AddResourceAs(activeFont(context), "/F1");

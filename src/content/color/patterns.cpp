@@ -95,7 +95,7 @@ int32_t endPattern(Context& context) {
 }
 
 int32_t applyPattern(Context& context, int32_t handle, int32_t colorMode, uint32_t color) {
-  CPDFPage* canvas = context.doc.currPage;
+  CPDFPage* canvas = context.doc.canvas;
   if (!canvas) return kNoOpenPage;
   CPDFPattern* pattern = byHandle(context.doc.resources->patterns, handle);
   if (!pattern || pattern->patternType == ptShadingPattern) return kInvalidHandle;

@@ -56,14 +56,14 @@ CPDFShading& createShadingObj(Context& context, Point start, Point end, const Gr
 }
 
 int32_t createAxialShading(Context& context, Point start, Point end, const Gradient& gradient) {
-  if (!context.doc.currPage) return kNoOpenPage;
+  if (!context.doc.canvas) return kNoOpenPage;
   createShadingObj(context, onPage(context, start), onPage(context, end), gradient);
   return lastShading(context);
 }
 
 int32_t createRadialShading(Context& context, const Circle& start, const Circle& end,
                             const Gradient& gradient) {
-  if (!context.doc.currPage) return kNoOpenPage;
+  if (!context.doc.canvas) return kNoOpenPage;
   if (start.radius < 0 || end.radius < 0) return kInvalidValue;
   const Point from = onPage(context, start.center), to = onPage(context, end.center);
   newShading(context, stRadial, {from.x, from.y, start.radius, to.x, to.y, end.radius}, gradient);

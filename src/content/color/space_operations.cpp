@@ -127,7 +127,7 @@ int32_t CPDF::SetSeparationInfo(int32_t handle) {
 
 int32_t CPDF::GetSeparationInfo(const char** colorant, int32_t* kind) {
   return Guarded("GetSeparationInfo", [&](Context& context) {
-    if (!context.doc.currPage) return kNoOpenPage;
+    if (!context.doc.canvas) return kNoOpenPage;
     return colorant && kind ? getSeparationInfo(context, *colorant, *kind) : kNullPointer;
   });
 }

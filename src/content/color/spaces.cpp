@@ -115,7 +115,7 @@ uint32_t transparentColorIn(Context& context, const IPDFColorSpace& space) {
 
 int32_t setExtColorSpace(Context& context, int32_t handle) {
   Document& doc = context.doc;
-  if (!doc.currPage) return kNoOpenPage;
+  if (!doc.canvas) return kNoOpenPage;
   IPDFColorSpace* space = findColorSpace(context, handle);
   if (!space) return kInvalidHandle;
   InitColorConverter(doc.gState.fillColor, *space);

@@ -179,24 +179,24 @@ int32_t createSeparationInfo(Context& context, int32_t colorSpace) {
 }
 
 int32_t setSeparationInfo(Context& context, int32_t handle) {
-  if (!context.doc.currPage) return kNoOpenPage;
+  if (!context.doc.canvas) return kNoOpenPage;
   CPDFSeparationInfo* info = byHandle(context.doc.resources->separationInfos, handle);
   if (!info) return kInvalidHandle;
-  context.doc.currPage->separationInfo = info;
+  context.doc.canvas->separationInfo = info;
   return 0;
 }
 
 int32_t getSeparationInfo(Context& context, const char*& colorant, int32_t& kind) {
-  if (!context.doc.currPage) return kNoOpenPage;
-  const auto* info = context.doc.currPage->separationInfo;
+  if (!context.doc.canvas) return kNoOpenPage;
+  const auto* info = context.doc.canvas->separationInfo;
   colorant = info ? plainName(info->deviceColorant) : nullptr;
   kind = info && info->colorSpace ? info->colorSpace->GetValueType() : esSeparation;
   return info ? 0 : 1;
 }
 
 int32_t deletePageSeparationInfo(Context& context) {
-  if (!context.doc.currPage) return kNoOpenPage;
-  context.doc.currPage->separationInfo = nullptr;
+  if (!context.doc.canvas) return kNoOpenPage;
+  context.doc.canvas->separationInfo = nullptr;
   return 0;
 }
 

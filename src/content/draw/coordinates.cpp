@@ -16,8 +16,8 @@ constexpr double kDegree = std::numbers::pi / 180;
 
 // The box at whose corners the caller's coordinates begin.
 Box coordinateBox(const Document& doc) {
-  const Box& media = doc.currPage ? doc.currPage->mediaBox : doc.pageFormat;
-  const Box& crop = doc.currPage ? doc.currPage->cropBox : doc.cropBox;
+  const Box& media = doc.canvas ? doc.canvas->mediaBox : doc.pageFormat;
+  const Box& crop = doc.canvas ? doc.canvas->cropBox : doc.cropBox;
   if (!doc.useVisibleCoords) return {0, 0, media[2], media[3]};
   return crop[3] - crop[1] > 1 ? crop : media;
 }
@@ -101,7 +101,7 @@ int32_t scaleCoords(Context& context, double sx, double sy) {
 }
 
 int32_t skewCoords(Context& context, double alpha, double beta, double x, double y) {
-  if (!context.doc.currPage) return kNoOpenPage;
+  if (!context.doc.canvas) return kNoOpenPage;
   checkAngles(alpha, beta);
   const auto isRightAngle = [](double angle) {
     return angle != 0 && std::abs(angle) <= 360 && std::fmod(angle, 90) == 0;
@@ -112,15 +112,15 @@ int32_t skewCoords(Context& context, double alpha, double beta, double x, double
 }
 
 int32_t setMatrix(Context& context, const Matrix& matrix) {
-  if (!context.doc.currPage) return kNoOpenPage;
+  if (!context.doc.canvas) return kNoOpenPage;
   return setBaseMatrix(context, matrix * context.doc.gState.matrix);
 }
 
 int32_t setOrientationEx(Context& context, int32_t degrees) {
   if (degrees % 90 != 0) return kBadOrientation;
   Document& doc = context.doc;
-  if (!doc.currPage) return kNoOpenPage;
-  CPDFPage& page = *doc.currPage;
+  if (!doc.canvas) return kNoOpenPage;
+  CPDFPage& page = *doc.canvas;
   const Matrix before = page.GetTurn();
   page.SetOrientation(degrees);
   page.rotate = degrees % 360;

@@ -44,7 +44,7 @@ int32_t setExtGState(Context& context, int32_t handle) {
   writer.Flush();  // text that waits keeps the old state
   context.doc.gState.extGState = state;
   // What is set inside of a save level ends with it, so the level needs a "q". One is enough for all.
-  const bool isSaved = context.doc.currPage->savedStates > 0;
+  const bool isSaved = context.doc.canvas->savedStates > 0;
   if (isSaved && writer.GetLevel() == context.doc.savedStates.back().level) writer.BeginLevel();
   return 0;
 }

@@ -78,14 +78,14 @@ void restoreState(Document& doc, TGraphicState saved) {
 int32_t saveGraphicState(Context& context) {
   CContentWriter& page = openWriter(context);
   context.doc.savedStates.push_back({context.doc.gState, page.GetLevel()});
-  ++context.doc.currPage->savedStates;
+  ++context.doc.canvas->savedStates;
   return 0;
 }
 
 int32_t restoreGraphicState(Context& context) {
   CContentWriter& page = openWriter(context);
-  if (context.doc.currPage->savedStates == 0) return kNotSaved;
-  --context.doc.currPage->savedStates;
+  if (context.doc.canvas->savedStates == 0) return kNotSaved;
+  --context.doc.canvas->savedStates;
   SavedState saved = std::move(context.doc.savedStates.back());
   context.doc.savedStates.pop_back();
   page.RestoreTo(saved.level);
@@ -95,7 +95,7 @@ int32_t restoreGraphicState(Context& context) {
 }
 
 int32_t setLineDashPattern(Context& context, const char* dash, int32_t phase) {
-  if (!context.doc.currPage) return kNoOpenPage;
+  if (!context.doc.canvas) return kNoOpenPage;
   if (!dash || !*dash) {
     clearDash(context.doc.gState);
     return 0;
@@ -104,7 +104,7 @@ int32_t setLineDashPattern(Context& context, const char* dash, int32_t phase) {
 }
 
 int32_t setLineDashPatternEx(Context& context, const double* dash, uint32_t count, int32_t phase) {
-  if (!context.doc.currPage) return kNoOpenPage;
+  if (!context.doc.canvas) return kNoOpenPage;
   if (!dash || count == 0) {
     clearDash(context.doc.gState);
     return 0;

@@ -79,7 +79,7 @@ int32_t CPDF::GetContent(const char** content) {
     CContentWriter& writer = openWriter(context);
     if (!content) return kNullPointer;
     writer.Flush();  // or text would be lost to a caller who changes the content and sets it again
-    const auto bytes = context.doc.currPage->content.Contents();
+    const auto bytes = context.doc.canvas->content.Contents();
     if (!std::in_range<int32_t>(bytes.size())) return kOutOfMemory;
     *content = reinterpret_cast<const char*>(bytes.data());
     return static_cast<int32_t>(bytes.size());

@@ -22,7 +22,7 @@ bool isCodePageOfCallers(int32_t codePage) {
 // What SetFont and SetFontEx have in common.
 template <typename Text>
 int32_t checkRequest(Context& context, Text name, const FontOptions& options) {
-  if (!context.doc.currPage) return kNoOpenPage;
+  if (!context.doc.canvas) return kNoOpenPage;
   if (!(options.size >= kSmallestSize)) return kBadFontSize;
   if (!isCodePageOfCallers(options.codePage)) return kBadCodePage;
   return name.empty() ? kFontNotFound : 0;
@@ -114,7 +114,7 @@ int32_t activateFont(Context& context, IFont& font, const FontOptions& options) 
   const auto handle = static_cast<int32_t>(font.GetHandle());
   const double size = options.size > 0 ? options.size : font.GetLastUse().size;
   font.SetLastUse({size, DRV_FONT::normaliseStyle(options.style)});
-  if (!context.doc.currPage) return handle;
+  if (!context.doc.canvas) return handle;
   TGraphicState& state = context.doc.gState;
   state.font = &font;
   state.fontSize = size;
@@ -133,7 +133,7 @@ void rememberFont(const TGraphicState& state) {
 
 int32_t changeFont(Context& context, uint32_t handle) {
   Document& doc = context.doc;
-  if (!doc.currPage) return kNoOpenPage;
+  if (!doc.canvas) return kNoOpenPage;
   if (handle >= doc.fonts.size()) return kInvalidHandle;
   IFont& font = doc.fonts[handle];
   const FontOptions options{.style = font.GetLastUse().style,

@@ -167,7 +167,7 @@ void FTextDriver::startListItem(const FTextToken& token) {
 // Those that lead to the open page.
 void FTextDriver::AddFTextBookmarks() {
   for (CTextFormatter::Bookmark& placed : layout_.TakeBookmarks()) {
-    const CPDFPage* page = context_.doc.currPage->GetPage();
+    const CPDFPage* page = context_.doc.canvas->GetPage();
     if (!page) continue;
     TBookmark& bookmark = context_.doc.navigation->outlines.Add();
     bookmark.title = std::move(placed.title);

@@ -70,15 +70,15 @@ void FTextDriver::breakIfFull() {
 void FTextDriver::NoteLastPosition() {
   const auto end = layout_.GetLineEnd();
   if (!end) return;
-  context_.doc.currPage->lastTextX = end->x;
-  context_.doc.currPage->lastTextY = end->y;
+  context_.doc.canvas->lastTextX = end->x;
+  context_.doc.canvas->lastTextY = end->y;
 }
 
 // The callback may do anything with the document. It has to leave a canvas open.
 void FTextDriver::askForNextPage() {
   constexpr int32_t kNewAlignments[] = {taLeft, taRight, taCenter, taJustify};  // from NEW_ALIGN_LEFT on
   const Settings& settings = context_.settings;
-  const CPDFPage& page = *context_.doc.currPage;
+  const CPDFPage& page = *context_.doc.canvas;
   const int32_t answer =
       settings.onPageBreak(settings.pageBreakData, page.lastTextX, page.lastTextY, afterNewPage_);
   if (answer < 0) throw CDrvException(kCanceled);
@@ -90,7 +90,7 @@ void FTextDriver::askForNextPage() {
 
 // It is turned like the full one, or the rectangle would not lie on it.
 void FTextDriver::appendNextPage() {
-  const CPDFPage& full = *context_.doc.currPage;
+  const CPDFPage& full = *context_.doc.canvas;
   const int32_t turn = full.IsOrientationApplied() ? full.rotate : 0;
   throwIfFailed(closeCanvas(context_));
   throwIfFailed(appendPage(context_));

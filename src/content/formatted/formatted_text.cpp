@@ -92,7 +92,7 @@ Box NormalizeTextRect(Box rect, const CPDFPage& page, double fontSize) {
 
 const Box& normalTextRect(Context& context) {
   Box& rect = context.settings.textRect;
-  rect = NormalizeTextRect(rect, *context.doc.currPage, context.doc.gState.fontSize);
+  rect = NormalizeTextRect(rect, *context.doc.canvas, context.doc.gState.fontSize);
   return rect;
 }
 
@@ -126,7 +126,7 @@ double measure(Context& context, const Box& rect, int32_t align, Text text) {
   const SourceText source = readText(context, text, align);
   FTextDriver driver(context, source, state, nullptr, rect, align);
   driver.Run();
-  if (const auto end = driver.Layout().GetLineEnd()) context.doc.currPage->lastTextX = end->x;
+  if (const auto end = driver.Layout().GetLineEnd()) context.doc.canvas->lastTextX = end->x;
   return rect[3] - driver.Layout().GetLowestBaseline();
 }
 
@@ -187,7 +187,7 @@ double formattedTextHeight(Context& context, double width, int32_t align, Text t
   if (text.empty()) return 0;
   checkForMeasuring<Text>(context);
   const Box column = {0, kNoLowerEdge, width < 0 ? 1 : width + kTextRectSlack, 0};
-  return measure(context, NormalizeTextRect(column, *context.doc.currPage, context.doc.gState.fontSize),
+  return measure(context, NormalizeTextRect(column, *context.doc.canvas, context.doc.gState.fontSize),
                  align, text);
 }
 

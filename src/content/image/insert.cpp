@@ -108,7 +108,7 @@ ImageSettings imageSettingsOf(Context& context, int32_t colorKind) {
 
 int32_t insertImageEx(Context& context, double x, double y, double width, double height, const char* path,
                       int32_t index) {
-  if (!context.doc.currPage) return kNoOpenPage;
+  if (!context.doc.canvas) return kNoOpenPage;
   if (!path || !*path) return kCannotOpenFile;
   const auto load = [&](CPDFImage& image, const PlacedSize& size, const ImageTarget& target) {
     CStream file;
@@ -121,7 +121,7 @@ int32_t insertImageEx(Context& context, double x, double y, double width, double
 
 int32_t insertImageFromBuffer(Context& context, double x, double y, double width, double height,
                               const void* buffer, size_t size, int32_t index) {
-  if (!context.doc.currPage) return kNoOpenPage;
+  if (!context.doc.canvas) return kNoOpenPage;
   if (!buffer) return kNullPointer;
   const auto bytes = bytesOf(buffer, size);
   const auto load = [&](CPDFImage& image, const PlacedSize& placed, const ImageTarget& target) {
@@ -169,7 +169,7 @@ int32_t CPDF::InsertBMPFromBuffer(double x, double y, double width, double heigh
   return Guarded("InsertBMPFromBuffer", [&](Context& context) {
     constexpr size_t kSizeEnd = 6;
     const auto* bytes = static_cast<const uint8_t*>(buffer);
-    if (!context.doc.currPage) return kNoOpenPage;
+    if (!context.doc.canvas) return kNoOpenPage;
     if (!buffer) return kNullPointer;
     if (size < kSizeEnd || bytes[0] != 'B' || bytes[1] != 'M') return kImageSignatureInvalid;
     if (read32(bytes + 2) > size) return kShortBuffer;
@@ -183,7 +183,7 @@ int32_t CPDF::InsertRawImage(const void* buffer, size_t size, uint8_t bitsPerPix
                              double height) {
   return Guarded("InsertRawImage", [&](Context& context) -> int32_t {
     if (!buffer) return kNullPointer;
-    if (!context.doc.currPage) return kNoOpenPage;
+    if (!context.doc.canvas) return kNoOpenPage;
     if (bitsPerPixel < 1 || bitsPerPixel > 32) return kBitsOutOfRange;
     if (imageWidth == 0 || imageHeight == 0) return kInvalidValue;
     if (bitsPerPixel >= 2 && bitsPerPixel <= 15 && colorCount > kMaxPaletteColors) return kWrongColorCount;

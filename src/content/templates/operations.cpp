@@ -61,7 +61,7 @@ int32_t CPDF::GetTemplCount() { return Guarded("GetTemplCount", countPlacedTempl
 
 int32_t CPDF::GetTemplHandle() {
   return Guarded("GetTemplHandle", [](Context& context) {
-    return isOpen(context, DEDIRO::ResourceKind::Template) ? context.doc.currPage->index : kNoOpenTemplate;
+    return isOpen(context, DEDIRO::ResourceKind::Template) ? context.doc.canvas->index : kNoOpenTemplate;
   });
 }
 

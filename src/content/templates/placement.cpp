@@ -50,7 +50,7 @@ Matrix uprightMatrix(const Box& box, int32_t angle) {
 
 CContentWriter& writerFor(Context& context, const CPDFPage& form, const Placement& at = {}) {
   CContentWriter& writer = openWriter(context);
-  if (containsCanvas(form, *context.doc.currPage)) throw DEDIRO::CDrvException(kSameTemplate);
+  if (containsCanvas(form, *context.doc.canvas)) throw DEDIRO::CDrvException(kSameTemplate);
   checkNumbers(at.x, at.y, at.width, at.height);
   return writer;
 }

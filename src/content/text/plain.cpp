@@ -50,8 +50,8 @@ int32_t writeAngleText(Context& context, Text text, double angle, Point center, 
   const Matrix matrix = openWriter(context).PlaceText(start.x, start.y) * turned;
   const double width = openWriter(context).WriteMatrixRun(matrix, text, context.settings.bidiMode).width;
   if (kIsUtf16<Text>) {
-    context.doc.currPage->lastTextX = start.x + width;  // from where the next text can go on
-    context.doc.currPage->lastTextY = start.y;
+    context.doc.canvas->lastTextX = start.x + width;  // from where the next text can go on
+    context.doc.canvas->lastTextY = start.y;
   }
   warnOfMissingGlyphs(context);
   return 0;
@@ -132,7 +132,7 @@ template int32_t writeTextMatrix(Context&, const Matrix&, std::u16string_view);
 template double textWidth(Context&, std::u16string_view);
 
 int32_t setTextRect(Context& context, double x, double y, double width, double height) {
-  if (!context.doc.currPage) return kNoOpenPage;
+  if (!context.doc.canvas) return kNoOpenPage;
   checkNumbers(x, y, width, height);
   const float leading = context.doc.gState.leading;
   if (height > 0 && leading > 0 && leading > static_cast<float>(height)) return kHeightBelowLeading;

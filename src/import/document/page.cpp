@@ -163,7 +163,7 @@ void handOver(CContentWriter& writer, const PageContent& content) {
 // own.
 void addContent(Import& importer, const Value& resources, const Value& contents, CPDFPage& canvas) {
   CContentWriter* writer =
-      &canvas == importer.context.doc.currPage ? importer.context.doc.contentWriter : nullptr;
+      &canvas == importer.context.doc.canvas ? importer.context.doc.contentWriter : nullptr;
   if (writer && canvas.HasResources() && hasNameOf(canvas, resources.AsDict())) {
     CPDFPage& form = newTemplate(importer.context, canvas.mediaBox);
     readContent(importer, resources, contents, form);

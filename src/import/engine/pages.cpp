@@ -66,7 +66,7 @@ CPDFPage& importAsTemplate(Import& importer, const TImportedPage& page) {
   Context& context = importer.context;
   giveUpStructure(context.doc);
   CPDFPage& form = newTemplate(context, context.doc.pageFormat);
-  form.parent = context.doc.currPage;
+  form.parent = context.doc.canvas;
   importPageToTarget(importer, page, form);
   if (!hasArea(form.mediaBox)) form.mediaBox = kLetterSize;
   if (context.settings.swapContents) throwIfFailed(form.SwapOutContent());
@@ -85,7 +85,7 @@ void adoptSize(Context& context, const CPDFPage& canvas) {
 }
 
 void fillCanvasWith(Import& importer, CPDFPage& form) {
-  CPDFPage& canvas = *importer.context.doc.currPage;
+  CPDFPage& canvas = *importer.context.doc.canvas;
   canvas.ResetOrientation();
   form.CopyBoxesScaled(canvas, importer.scaleX, importer.scaleY);
   UpdatePageMatrix(importer.context);
@@ -94,7 +94,7 @@ void fillCanvasWith(Import& importer, CPDFPage& form) {
 
 // The template has the content; all else is read once more for this page.
 void placeAgain(Import& importer, const TImportedPage& page, CPDFPage& form) {
-  CPDFPage& canvas = *importer.context.doc.currPage;
+  CPDFPage& canvas = *importer.context.doc.canvas;
   if (form.writer || containsCanvas(form, canvas)) throw CDrvException(kSameTemplate);
   Import rest = importer;
   rest.flags |= ifNoContent;
@@ -122,7 +122,7 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   const OpenInput input = openInput(context);
   const ImportSettings& settings = *context.settings.import;
   checkScale(scaleX, scaleY);
-  if (!context.doc.currPage) {
+  if (!context.doc.canvas) {
     if (settings.flags & ifImportAsPage) throw CDrvException(kImportNeedsOpenPage);
     input.record->placement.pageOffset = 0;
     return importPage(context, pageNumber);
@@ -133,11 +133,11 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   // Links and articles would lead to pages that are not there.
   uint32_t flags = settings.flags & ~ifArticles;
   if (!(flags & ifAllPageObjects)) flags &= ~ifLink;
-  if (!context.doc.currPage->GetPage()) flags &= ifImportAsPage;
+  if (!context.doc.canvas->GetPage()) flags &= ifImportAsPage;
   const bool scales = !(flags & ifImportAsPage) || isTemplate(homeOf(input.record->map, page));
   input.record->placement = {.scaleX = scales ? scaleX : 1,
                              .scaleY = scales ? scaleY : 1,
-                             .isPageByPage = context.doc.currPage->GetPage() != nullptr};
+                             .isPageByPage = context.doc.canvas->GetPage() != nullptr};
   Import importer = beginImport(context, input, flags, settings.flags2);
   CStream& content = openWriter(context).BeginOperators();
   const size_t start = content.Contents().size();
@@ -146,14 +146,14 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   // The caller goes on drawing here, also after a failure.
   if (!scales) throwIfFailed(encloseFrom(content, start));
   throwIfFailed(code);
-  drawFieldPictures(importer, *context.doc.currPage);
+  drawFieldPictures(importer, *context.doc.canvas);
   ResolveActionTargets(importer);
   importFormSettings(importer);
   return handle;
 }
 
 int32_t importIntoOpenPage(Import& importer, const TImportedPage& page) {
-  CPDFPage& canvas = *importer.context.doc.currPage;
+  CPDFPage& canvas = *importer.context.doc.canvas;
   importer.targetPage = canvas.GetPage();
   if (importer.targetPage) notePageCopy(importer, page.object, *importer.targetPage);
   CPDFPage* home = homeOf(importer.map, page);

@@ -53,7 +53,7 @@ void importOnePage(Import& importer, uint32_t index, ArticleCollector& articles)
   Context& context = importer.context;
   const TImportedPage& source = importer.file.GetPage(index);
   throwIfFailed(openPage(context, static_cast<int32_t>(importer.pageOffset + index + 1)));
-  CPDFPage& page = *context.doc.currPage;
+  CPDFPage& page = *context.doc.canvas;
   const int32_t code = attempt([&] { importIntoOpenPage(importer, source); });
   if (code == 0 && importer.Wants(ifArticles)) articles.ReadPageBeads(source.object["/B"], page);
   importer.Report(code);

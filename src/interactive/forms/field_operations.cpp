@@ -38,8 +38,8 @@ CPDFField* findUnnamedField(const FormState& forms) {
 }
 
 CPDFPage& openPageOf(Context& context) {
-  require(context.doc.currPage, kNoOpenPage);
-  return *context.doc.currPage;
+  require(context.doc.canvas, kNoOpenPage);
+  return *context.doc.canvas;
 }
 
 const CPDFField& asField(const DEDIRO::CBaseObject& object) { return static_cast<const CPDFField&>(object); }

@@ -210,7 +210,7 @@ void removeAnnots(CPDFPage& page, uint32_t flags) {
 int32_t flattenForm(Context& context, Signatures signatures) {
   Document& doc = context.doc;
   if (doc.forms->fields.empty()) return 0;
-  if (doc.currPage) return kPageIsOpen;
+  if (doc.canvas) return kPageIsOpen;
   if (!context.HasDocument()) return kNoDocument;
   doc.structure->DeleteTree();
   bool hasSignature = false;
@@ -232,7 +232,7 @@ int32_t flattenForm(Context& context, Signatures signatures) {
 
 int32_t flattenAnnots(Context& context, uint32_t flags) {
   Document& doc = context.doc;
-  if (doc.currPage) return kPageIsOpen;
+  if (doc.canvas) return kPageIsOpen;
   doc.structure->DeleteTree();
   drawFreeTexts(context);
   // All are drawn first: several pages may list one annotation.

@@ -206,7 +206,7 @@ class InsertedDrawing {
       : doc_(context.doc),
         state_(doc_.gState),
         page_(doc_.contentWriter),
-        writer_(*doc_.currPage, doc_.gState, out) {
+        writer_(*doc_.canvas, doc_.gState, out) {
     writer_.ResetState();
     doc_.gState.extGState = nullptr;  // what is in effect there
     doc_.contentWriter = &writer_;

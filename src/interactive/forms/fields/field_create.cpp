@@ -79,7 +79,7 @@ char CheckBoxStyleChar(int32_t style) {
 
 CPDFPage& pageForField(Context& context) {
   requireEditableForm(context);
-  CPDFPage* page = context.doc.currPage ? context.doc.currPage->GetPage() : nullptr;
+  CPDFPage* page = context.doc.canvas ? context.doc.canvas->GetPage() : nullptr;
   if (!page) throw CDrvException(kNoOpenPage);
   return *page;
 }
