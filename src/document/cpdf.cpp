@@ -11,11 +11,12 @@ namespace {
 
 // A progress callback finds the objects numbered and some of them written. Whatever it changed would leave
 // references that lead nowhere, so it may only ask questions.
-bool comesTooLate(const Document& doc, std::string_view operation) {
+bool comesTooLate(const Document& doc, const char* operation) {
   constexpr std::string_view kQuestions[] = {"Get", "Find", "Enum"};
   if (!doc.writing || doc.closed || doc.protection->waiting) return false;
-  return std::ranges::none_of(kQuestions,
-                              [&](std::string_view start) { return operation.starts_with(start); });
+  return std::ranges::none_of(kQuestions, [name = std::string_view(operation)](std::string_view start) {
+    return name.starts_with(start);
+  });
 }
 
 }  // namespace

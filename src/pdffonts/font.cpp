@@ -5,6 +5,7 @@
 #include "fontdriver/host/family_names.h"
 #include "fontdriver/text/cjk.h"
 #include "fontdriver/text/unicode.h"
+#include "foundation/syntax/plain_writer.h"
 
 namespace DRV_FONT {
 namespace {
@@ -76,7 +77,8 @@ void IFont::startSingleByteFont(int32_t asked, int32_t codePage, const EncodingM
   spaceWidth_ = widths[0x20];
   for (size_t code = 0; code < 256; ++code) {
     codeStates_[code] = widths[code] | (recordUse ? kNew : 0u) | (encoding[code] ? 0u : kNoCharacter) |
-                        (code < metrics_.firstChar ? kBelowFirst : 0u);
+                        (code < metrics_.firstChar ? kBelowFirst : 0u) |
+                        (DEDIRO::EscapeOf(static_cast<char>(code)) ? kEscaped : 0u);
   }
 }
 

@@ -67,6 +67,8 @@ struct TextSpacing {
   float character = 0;
   float word = 0;
   float scaling = 100;
+
+  double BehindCharacter() const { return character * scaling * 0.01; }
 };
 
 struct TextRun {
@@ -262,6 +264,7 @@ class IFont : public DEDIRO::CBaseResource {
     kNoCharacter = 2 << 16,  // written as "?"
     kBelowFirst = 4 << 16,   // left out
     kNoGlyph = 8 << 16,
+    kEscaped = 16 << 16,  // behind a backslash in a string
   };
   struct TextSum {
     uint64_t width = 0;  // thousandths of an em

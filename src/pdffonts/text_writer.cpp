@@ -7,6 +7,7 @@
 #include "foundation/syntax/plain_writer.h"
 #include "foundation/text/encoding.h"
 #include "pdffonts/font.h"
+#include "pdffonts/text_gap.h"
 
 namespace DRV_FONT {
 namespace {
@@ -60,7 +61,7 @@ double IFont::widthOf(const TextSum& sum, uint32_t gaps, double size, const Text
 
 // The number in a TJ array that widens a space. In a column it moves the other way.
 void IFont::writeWordSpacing(DEDIRO::CStream& out, double thousandths) const {
-  out.Printf(")%.1f(", IsVertical() ? thousandths : -thousandths);
+  writeGap(out, IsVertical() ? thousandths : -thousandths, 1);
 }
 
 // One byte a code.
@@ -86,12 +87,14 @@ std::string IFont::toCodes(std::u16string_view text) {
 IFont::TextSum IFont::sumOf(std::string_view codes, uint32_t& states) const {
   TextSum sum;
   sum.characters = static_cast<uint32_t>(codes.size());
+  uint32_t found = 0;  // a local one stays in a register
   for (char c : codes) {
     const uint32_t state = codeStates_[static_cast<uint8_t>(c)];
     sum.width += state & kWidth;
     sum.spaces += c == ' ';
-    states |= state;
+    found |= state;
   }
+  states |= found;
   return sum;
 }
 
@@ -384,7 +387,8 @@ TextRun IFont::writeText(DEDIRO::CStream& out, Text text, double size, const Tex
       sum = sumOf(text, states);
     }
     if (states & kNew) useCodes(text);
-    return {widthOf(sum, sum.characters, size, spacing), sum.spaces, DEDIRO::WriteEscaped(out, text)};
+    const int64_t bytes = states & kEscaped ? DEDIRO::WriteEscaped(out, text) : out.Write(text);
+    return {widthOf(sum, sum.characters, size, spacing), sum.spaces, bytes};
   }
 }
 
@@ -459,7 +463,7 @@ void IFont::WriteKerningClamped(DEDIRO::CStream& out, int64_t wanted, double nat
   double written = 0;
   if (std::abs(difference) > kLeast) written = std::trunc(difference);
   if (wanted != 0) written = std::min(written, kMost);
-  if (written != 0) out.Printf(")%.0f(", written);
+  if (written != 0) writeGap(out, written);
   carry = (difference - written) * unit;
 }
 

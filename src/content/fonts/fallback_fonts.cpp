@@ -45,7 +45,7 @@ double FallbackFonts::TextWidth(IFont& own, std::u16string_view text, double siz
     const Run run = FirstRun(own, text);
     width += run.font.GetTextWidth(text.substr(0, run.length), size, spacing);
     text.remove_prefix(run.length);
-    if (!text.empty()) width += spacing.character * spacing.scaling * 0.01;
+    if (!text.empty()) width += spacing.BehindCharacter();
   }
   return width;
 }

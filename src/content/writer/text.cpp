@@ -9,6 +9,7 @@
 #include "fontdriver/host/font_style.h"
 #include "fontdriver/text/bidi.h"
 #include "objects/structure/struct_tree.h"
+#include "pdffonts/text_gap.h"
 
 namespace Vidudi {
 namespace {
@@ -129,23 +130,26 @@ bool CContentWriter::continueLine(const Matrix& m) {
   // Nothing goes on from a place that is no number.
   if (!(std::abs(across) < 0.001 && std::abs(gap) < kLargestGap)) return false;
   if (std::abs(gap) < 1) return true;
-  if (arrayOpen_) {
-    text_.Printf(")%.0f(", gap);
-  } else {
-    text_.Printf("[%.0f(", gap);
-    arrayOpen_ = true;
-  }
+  DRV_FONT::writeGap(text_, gap, 0, arrayOpen_ ? ')' : '[');
+  arrayOpen_ = true;
   return true;
 }
 
 void CContentWriter::writeTextMatrix(const Matrix& m) {
   if (!continueLine(m)) {
-    writeOperator(textOperators(), kAllDecimals, "", m.a, m.b, m.c, m.d);
-    writeOperator(text_, kPointDecimals, "Tm\n", m.e, m.f);
+    DEDIRO::CStream& out = textOperators();
+    const bool isUpright = m.a == 1 && m.b == 0 && m.c == 0 && m.d == 1;  // as nearly all text is
+    if (isUpright) {
+      out.Write("1 0 0 1 ");
+    } else {
+      writeOperator(out, kAllDecimals, "", m.a, m.b, m.c, m.d);
+    }
+    writeOperator(out, kPointDecimals, "Tm\n[(", m.e, m.f);
     fullMatrix_ = false;
     textMatrix_ = m;
+  } else if (!arrayOpen_) {
+    text_.Write("[(");
   }
-  if (!arrayOpen_) text_.Write("[(");
   arrayOpen_ = true;
 }
 

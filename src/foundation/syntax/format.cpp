@@ -1,6 +1,7 @@
 #include "foundation/syntax/format.h"
 
 #include <array>
+#include <charconv>
 #include <cmath>
 #include <cstring>
 #include <string_view>
@@ -18,15 +19,8 @@ constexpr uint32_t kDefaultHexDigits = 2;
 constexpr double kLargestReal = 9.2e18;
 
 char* writeDigits(char* to, uint64_t value) {
-  char digits[20];
-  char* first = digits + sizeof digits;
-  do {
-    *--first = static_cast<char>('0' + value % 10);
-    value /= 10;
-  } while (value != 0);
-  const size_t length = static_cast<size_t>(digits + sizeof digits - first);
-  std::memcpy(to, first, length);
-  return to + length;
+  constexpr size_t kLongest = 20;
+  return std::to_chars(to, to + kLongest, value).ptr;
 }
 
 char* writeInteger(char* to, int64_t value) {
@@ -49,7 +43,7 @@ char* writeReal(char* to, double value, int32_t decimals) {
       static_cast<int64_t>((1 + (value - static_cast<double>(whole))) * static_cast<double>(scale) + 0.5);
   if (fraction == 2 * scale) return writeDigits(to, whole + 1);
   to = writeDigits(to, whole);
-  int64_t digits = fraction - scale;
+  auto digits = static_cast<uint32_t>(fraction - scale);
   if (digits == 0) return to;
   int32_t count = decimals;
   for (; digits % 10 == 0; digits /= 10) --count;

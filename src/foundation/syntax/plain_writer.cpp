@@ -7,34 +7,12 @@
 namespace DEDIRO {
 namespace {
 
-// What stands behind the backslash for this byte; 0 for bytes that need none.
-constexpr char escapeOf(char c) {
-  switch (c) {
-    case '\b':
-      return 'b';
-    case '\t':
-      return 't';
-    case '\n':
-      return 'n';
-    case '\f':
-      return 'f';
-    case '\r':
-      return 'r';
-    case '(':
-    case ')':
-    case '\\':
-      return c;
-    default:
-      return 0;
-  }
-}
-
 // Passes the text on in the longest pieces that need no change.
 template <typename Put>
 void escape(std::string_view bytes, Put put) {
   size_t begin = 0;
   for (size_t i = 0; i < bytes.size(); ++i) {
-    const char escaped = escapeOf(bytes[i]);
+    const char escaped = EscapeOf(bytes[i]);
     if (!escaped) continue;
     put(bytes.substr(begin, i - begin));
     const char pair[] = {'\\', escaped};

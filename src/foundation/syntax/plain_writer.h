@@ -10,7 +10,29 @@
 
 namespace DEDIRO {
 
-// The bytes with backslash escapes for \b \t \n \f \r ( ) and the backslash, in parentheses on request.
+// What stands behind the backslash for this byte of a string; 0 for bytes that need none.
+constexpr char EscapeOf(char c) {
+  switch (c) {
+    case '\b':
+      return 'b';
+    case '\t':
+      return 't';
+    case '\n':
+      return 'n';
+    case '\f':
+      return 'f';
+    case '\r':
+      return 'r';
+    case '(':
+    case ')':
+    case '\\':
+      return c;
+    default:
+      return 0;
+  }
+}
+
+// The bytes with these escapes, in parentheses on request.
 std::string EscapePDFString(std::string_view bytes, bool parentheses = true);
 // Appends the bytes with these escapes, without parentheses; returns how many bytes that made.
 int64_t WriteEscaped(CStream& out, std::string_view bytes);
