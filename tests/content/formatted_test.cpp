@@ -142,6 +142,18 @@ TEST_F(FormattedText, PutsEachWordInItsPlace) {
       {taLeft, "a\nb cde fgh \\FS[16]i", "a@0,10 b@0,20 cde@12,20 fgh@36,20 i@0,36 "},
       {taLeft, "a\\LI[0,1004,6]b\\TR[4]c", "a@0,10 4.@0,24 b@18,24 c@24,20 "},
       {taLeft, "1\n2\n3\\LI[0,1004,6]\\FS[14]x", "1@0,10 2@0,20 3@0,30 | 4.@0,14 x@18,14 "},
+      {taLeft, "\\TR[4]\\LI[0,1004,6]b", "4.@0,20 b@18,20 "},
+      // A line is judged when a word stands on it, and goes to the next page as a whole.
+      {taLeft, "1\n2\n3\\LI[0,1004,6]x \\FS[14]y\\EL#z",
+       "1@0,10 2@0,20 3@0,30 | 4.@0,14 x@18,14 y@30,14 z@0,28 "},
+      {taLeft, "1\n2\n3\n4 \\FS[14]5\\np#6", "1@0,10 2@0,20 3@0,30 | 4@0,14 5@12,14 | 6@0,14 "},
+      {taLeft, "\\FS[12]1\n2\n3\\re#\\FS[4]x", "1@0,12 2@0,24 3@0,36 x@58,40 "},
+      {taLeft, "\\TL[3]\\FS[12]1\n2\n3\n\t\\FS[4]x", "1@0,12 2@0,24 3@0,36 x@18,40 "},
+      {taLeft, "1\n2\n3\\LI[0,1004,6]x\\EL#\\LI[0,1005,6]y",
+       "1@0,10 2@0,20 3@0,30 4.@0,40 x@18,40 | 5.@0,10 y@18,10 "},
+      // The space behind the last character of a line is not seen.
+      {taLeft, "\\CS[4.75]abcdef", "a@0,10 b@11,10 c@22,10 d@32,10 e@43,10 f@54,10 "},
+      {taRight, "\\CS[4]ab", "a@44,10 b@54,10 "},
       // Blanks at the end of a line or of the text count for nothing.
       {taJustify, "a b                ", "a@0,10 b@12,10 "},
       {taLeft, "\\TL[3]a\t\t\t\t\t\nb\t\t\t\tc", "a@0,10 b@0,20 c@18,30 "},
@@ -181,6 +193,55 @@ TEST_F(FormattedText, LeadsBookmarksToTheLineOfTheirHeading) {
   const std::string outline = OutputOf("mutool show " + path + " outline");
   const std::regex entries(R"("Š"\s+#page=1&\S*?,152\D[^]*"Next"\s+#page=2&\S*?,142\D[^]*"End"\s+#page=2&)");
   EXPECT_TRUE(std::regex_search(outline, entries)) << outline;
+}
+
+TEST_F(FormattedText, LeadsBookmarksToWhereTheReaderSeesTheirHeading) {
+  rbpdfSetBBox(pdf, pbCropBox, 20, 300, 595, 842);
+  rbpdfSetUseVisibleCoords(pdf, true);
+  rbpdfWriteFTextExA(pdf, 100, 400, 60, -1, taLeft, "\\BM[Rent]Rent");
+  close();
+  EXPECT_NE(OutputOf("mutool show " + path + " grep").find("/XYZ 20 700 "), std::string::npos);
+}
+
+TEST_F(FormattedText, EndsPatternsWithAColour) {
+  const int32_t hatch = rbpdfCreateStdPattern(pdf, spHorizontal, 1, 10, PDF_BLUE, PDF_YELLOW);
+  rbpdfApplyPattern(pdf, hatch, cmFill, 0);
+  rbpdfWriteFTextA(pdf, taLeft, "a\\FC[255]b");
+  close();
+  EXPECT_TRUE(std::regex_search(ContentOf(path), std::regex(R"( scn\n[^]*\(a\)[^]*\n1 0 0 rg\n[^]*\(b\))")))
+      << ContentOf(path);
+}
+
+TEST_F(FormattedText, TellsOfTextThatHasNoRoom) {
+  const std::string warning = "WriteFText: There is no room for the text; the rest of it is left out!\n";
+  EXPECT_TRUE(rbpdfWriteFTextExA(pdf, 100, 700, 0, 100, taLeft, "a"));
+  EXPECT_EQ(pdf.TakeErrors(), warning);
+  EXPECT_TRUE(rbpdfWriteFTextExA(pdf, 100, 700, 60, 100, taLeft, "\\LI[30,1001]a\\LI[30,1002]b"));
+  EXPECT_EQ(pdf.TakeErrors(), warning);
+  rbpdfBeginTemplate(pdf, 60, 40);
+  rbpdfSetFontA(pdf, "Courier", 0, 10, false, cp1252);
+  EXPECT_TRUE(rbpdfWriteFTextExA(pdf, 0, 40, 60, 30, taLeft, "1\n2\n3\n4"));
+  EXPECT_EQ(pdf.TakeErrors(), "") << "it can be seen";
+  EXPECT_TRUE(rbpdfWriteFTextExA(pdf, 0, 40, 60, 40, taLeft, "1\n2\n3\n4\n5\n6"));
+  EXPECT_EQ(pdf.TakeErrors(), warning);
+}
+
+// The blanks change neither the place of a word nor the underlines.
+TEST_F(FormattedText, HoldsItsBlanksWhenItIsTagged) {
+  const char* text = "one \\ul#two\\ul# three-four\tfive\nsix\\re#\\LI[0,1007]seven";
+  std::string plainLines;
+  for (const bool isTagged : {false, true}) {
+    if (isTagged) rbpdfCreateStructureTree(pdf);
+    rbpdfWriteFTextExA(pdf, 100, 700, 100, -1, taJustify, text);
+    rbpdfEndPage(pdf);
+    ASSERT_TRUE(rbpdfCloseFile(pdf)) << pdf.TakeErrors();
+    const std::string drawn = OutputOf("mutool draw -q -o - -F pgm " + path + " | md5sum");
+    EXPECT_TRUE(plainLines.empty() || drawn == plainLines);
+    plainLines = drawn;
+    if (!isTagged) start();
+  }
+  const std::string read = OutputOf("pdfinfo -struct-text " + path + " 2>/dev/null");
+  EXPECT_NE(read.find("one two three-four five six 7. seven"), std::string::npos) << read;
 }
 
 TEST_F(FormattedText, KeepsSomeOfWhatCommandsSetAndMeasuringNothing) {
@@ -403,6 +464,19 @@ TEST_F(FormattedText, SplitsChineseBetweenCharactersOfAnyEncoding) {
   rbpdfWriteFTextExA(pdf, 100, 700, 60, -1, taLeft, "\xD6\xD0\xCE\xC4\xD7\xD6");
   EXPECT_EQ(words(), "中@0,25 文@25,25 字@0,50 ");
   EXPECT_EQ(pdf.TakeErrors(), "");
+}
+
+// Where a command stands between the characters as well. Words of other scripts move to the next line as a
+// whole.
+TEST_F(FormattedText, FillsLinesWithChinese) {
+  selectUnicodeFont("Droid Sans Fallback");
+  rbpdfWriteFTextExW(pdf, 100, 700, 50, -1, taLeft, u"中文\\ul#字中文字中中฿฿฿中");
+  std::map<int, std::string> lines;
+  std::istringstream pieces(words());
+  for (std::string piece; pieces >> piece;) {
+    lines[std::stoi(piece.substr(piece.find(',') + 1))] += piece.substr(0, piece.find('@'));
+  }
+  EXPECT_EQ(lines, (std::map<int, std::string>{{10, "中文字中文"}, {20, "字中"}, {30, "中฿฿฿中"}}));
 }
 
 // Code page 932 has a yen sign in the place of the backslash. Its second bytes may be backslashes as well.

@@ -8,7 +8,9 @@
 //   \np#                  new page           \BM[title]       bookmark
 //   \LI[indent, character, distance]  list item, up to \EL#; a character from 1000 on is a number
 //
-// A second backslash in front of a command makes it text. So does an argument that is not valid.
+// An item that begins before the \EL# of the last one is nested in it and stands further to the right: items
+// of one list have an \EL# each. A font is found by its PostScript name alone ("DejaVuSans"), not by that of
+// its family. A second backslash in front of a command makes it text. So does an argument that is not valid.
 #pragma once
 
 #include <cstddef>

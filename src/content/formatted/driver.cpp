@@ -30,10 +30,7 @@ FTextDriver::FTextDriver(Context& context, const SourceText& text, TGraphicState
 void FTextDriver::Run() {
   while (!done_) {
     findWordEnd();
-    if (word_.end == text_.Units().size()) {
-      readEnd();
-      break;
-    }
+    if (word_.end == text_.Units().size()) break;
     switch (text_.Units()[word_.end]) {
       case ' ':
         readSpace();
@@ -44,7 +41,6 @@ void FTextDriver::Run() {
       case '-':
         ++word_.end;
         flushWord();
-        breakIfFull();
         break;
       case '\\':
         readBackslash();
@@ -53,7 +49,10 @@ void FTextDriver::Run() {
         readLineEnd();
     }
   }
+  pending_ = false;
+  flushWord();
   layout_.PlaceBookmarks();
+  if (!done_) finishLine();
   AddFTextBookmarks();
   if (const DRV_FONT::IFont* font = layout_.GetMissingGlyphFont()) {
     context_.Warn(kGlyphsMissing, font->GetBaseFont(), font->GetMissingGlyphs());
@@ -79,17 +78,21 @@ void FTextDriver::skip(size_t units) {
   word_.begin = word_.end;
 }
 
-// A word goes to the next page before it is placed, so that it meets the width that the rectangle has there.
+// The only place where a line is found not to fit any more. An empty one is left before the word is placed,
+// so that it meets the width that the rectangle has on the next page. A word that makes its line too tall
+// takes it along.
 void FTextDriver::flushWord(Gap gap) {
-  if (!std::exchange(pending_, false) && word_.empty()) return;
-  for (;;) {
-    if (!word_.empty() && isBelowBottom()) FTextPageBreak();
+  if (done_ || (!std::exchange(pending_, false) && word_.empty())) return;
+  const bool isSeen = !word_.empty();
+  CTextFormatter::Fit fit = CTextFormatter::Fit::Wrapped;
+  while (fit == CTextFormatter::Fit::Wrapped) {
+    if (isSeen) breakIfFull();
     if (done_) return;
-    const CTextFormatter::Fit fit = layout_.AddWord(word_, gap);
-    if (fit == CTextFormatter::Fit::Wrapped) continue;
-    done_ = fit == CTextFormatter::Fit::TooWide;
-    return;
+    fit = layout_.AddWord(word_, gap);
   }
+  isTooNarrow_ = fit == CTextFormatter::Fit::TooWide;
+  done_ = isTooNarrow_;
+  if (isSeen) breakIfFull();
 }
 
 void FTextDriver::readSpace() {
@@ -99,7 +102,6 @@ void FTextDriver::readSpace() {
     flushWord({layout_.GetSpaceWidth(), true});
   }
   skip(1);
-  breakIfFull();
 }
 
 void FTextDriver::readTab() {
@@ -109,16 +111,17 @@ void FTextDriver::readTab() {
     flushWord({tabWidth_, false});
   }
   skip(1);
-  breakIfFull();
 }
 
-// An empty line that no longer fits is not carried over to the next page.
+// An empty line that no longer fits begins the next page, if anything follows. It is not carried over.
 void FTextDriver::readLineEnd() {
   flushWord();
   skip(text_.Units().substr(word_.end).starts_with(u"\r\n") ? 2 : 1);
-  const bool isDropped = isBelowBottom() && layout_.IsEmpty();
-  breakIfFull();
-  if (done_ || isDropped) return;
+  if (done_) return;
+  if (isBelowBottom()) {
+    if (!isRestUnseen()) FTextPageBreak();
+    return;
+  }
   layout_.PlaceBookmarks();
   layout_.FinishLine();
 }
@@ -139,14 +142,6 @@ void FTextDriver::readBackslash() {
   } else {
     runCommand(token, at);
   }
-}
-
-void FTextDriver::readEnd() {
-  pending_ = false;
-  flushWord();
-  breakIfFull();
-  layout_.PlaceBookmarks();
-  if (!done_ && !isBelowBottom()) layout_.FinishLine();
 }
 
 }  // namespace Vidudi

@@ -24,6 +24,8 @@ class FTextDriver {
   void Run();
   // Tells the open canvas where the last line has ended.
   void NoteLastPosition();
+  // Whether the end of the text can nowhere be seen, for want of room.
+  bool LeavesTextOut() const;
   const CTextFormatter& Layout() const { return layout_; }
 
  private:
@@ -37,7 +39,6 @@ class FTextDriver {
   void readTab();
   void readLineEnd();
   void readBackslash();
-  void readEnd();
   void skip(size_t units);
 
   // driver_commands.cpp
@@ -52,7 +53,8 @@ class FTextDriver {
   // driver_pages.cpp
   void enter(const Box& rect, double leading);
   bool isBelowBottom() const;
-  bool needsNoMoreRoom();
+  void finishLine();
+  bool isRestUnseen();
   size_t endOfBlanks(size_t at) const;
   void breakIfFull();
   void FTextPageBreak();
@@ -70,10 +72,11 @@ class FTextDriver {
   double tabWidth_ = 0;
 
   Span word_;                  // it ends where reading goes on
-  size_t blanksEnd_ = 0;       // as far as needsNoMoreRoom has looked
+  size_t blanksEnd_ = 0;       // as far as isRestUnseen has looked
   bool pending_ = false;       // a command has changed the style since the last word
   bool afterNewPage_ = false;  // the last command was that for a new page
   bool lacksBulletFont_ = false;
+  bool isTooNarrow_ = false;
   bool done_ = false;
 };
 

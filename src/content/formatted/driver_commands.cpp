@@ -22,13 +22,16 @@ char textBullet(const DRV_FONT::IFont& font) {
   return hasCode && font.HasCharacter(kDot) ? static_cast<char>(kWindowsCode) : '-';
 }
 
-// The colour space stays.
-void setComponents(TColorValue& color, uint32_t packed) {
+// The colour space stays; a pattern ends.
+void setFillColor(TGraphicState& state, uint32_t packed) {
+  TColorValue& color = state.fillColor;
+  if (color.count > 4) return;
+  state.fillPattern = {};
   if (color.count == 1) {
     color.components[0] = static_cast<uint8_t>(std::min(packed, 255u));
     return;
   }
-  for (uint32_t i = 0; i < color.count && color.count <= 4; ++i) {
+  for (uint32_t i = 0; i < color.count; ++i) {
     color.components[i] = static_cast<uint8_t>(packed >> (color.count == 3 ? 8 * i : 24 - 8 * i));
   }
 }
@@ -48,14 +51,15 @@ void FTextDriver::runCommand(const FTextToken& token, size_t at) {
   afterNewPage_ = token.command == FTextCommand::NewPage;
   switch (token.command) {
     case FTextCommand::Align:
-      if (token.integer != layout_.GetAlignment()) layout_.FinishLine();
+      if (token.integer != layout_.GetAlignment()) finishLine();
       layout_.SetAlignment(token.integer);
-      return breakIfFull();
+      return;
     case FTextCommand::ListItem:
       return startListItem(token);
     case FTextCommand::EndList:
-      layout_.EndList();
-      return breakIfFull();
+      if (!layout_.IsInList()) return;
+      finishLine();
+      return layout_.PopIndent();
     case FTextCommand::Bookmark:
       if (writer_) layout_.AddBookmark(text_.Plain(argument, *state_.font));
       return;
@@ -82,7 +86,7 @@ void FTextDriver::runCommand(const FTextToken& token, size_t at) {
       state_.spacing.scaling = static_cast<float>(token.number);
       break;
     case FTextCommand::FillColor:
-      setComponents(state_.fillColor, static_cast<uint32_t>(token.integer));
+      setFillColor(state_, static_cast<uint32_t>(token.integer));
       break;
     case FTextCommand::Font:
       selectFont(token, argument);
@@ -100,7 +104,6 @@ void FTextDriver::setFontSize(double size) {
   layout_.FitFontSize(size);
   layout_.Restyle();
   state_.leading = static_cast<float>(size);
-  breakIfFull();
 }
 
 // A step that fails is reported under its own name, and the text goes on without it.
@@ -153,8 +156,8 @@ std::string FTextDriver::selectBullet(int32_t character) {
 }
 
 void FTextDriver::startListItem(const FTextToken& token) {
-  layout_.FinishLine();
-  if (isBelowBottom()) FTextPageBreak();
+  finishLine();
+  breakIfFull();
   if (done_) return;
   const TextStyle textStyle = TextStyle::Of(state_, 0);
   std::string bullet = selectBullet(token.integer);
@@ -169,10 +172,12 @@ void FTextDriver::AddFTextBookmarks() {
   for (CTextFormatter::Bookmark& placed : layout_.TakeBookmarks()) {
     const CPDFPage* page = context_.doc.canvas->GetPage();
     if (!page) continue;
+    const DEDIRO::Point place = writer_->GetPageMatrix().apply(0, placed.top);
     TBookmark& bookmark = context_.doc.navigation->outlines.Add();
     bookmark.title = std::move(placed.title);
     bookmark.dest.page = page->index;
-    bookmark.dest.values[1] = placed.top;
+    bookmark.dest.values[0] = place.x;
+    bookmark.dest.values[1] = place.y;
   }
 }
 

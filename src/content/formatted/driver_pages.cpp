@@ -37,8 +37,8 @@ bool FTextDriver::isBelowBottom() const {
   return bottom_ > kNoLowerEdge && !layout_.IsFirstLine() && layout_.GetBaseline() < bottom_ - kRounding;
 }
 
-// Whether nothing that is seen follows on the open line.
-bool FTextDriver::needsNoMoreRoom() {
+// Whether nothing that is seen follows, or only on a new page.
+bool FTextDriver::isRestUnseen() {
   const std::u16string_view units = text_.Units();
   if (blanksEnd_ <= word_.end) blanksEnd_ = endOfBlanks(word_.end);
   return blanksEnd_ == units.size() ||
@@ -63,8 +63,20 @@ size_t FTextDriver::endOfBlanks(size_t at) const {
 }
 
 void FTextDriver::breakIfFull() {
-  if (done_ || !isBelowBottom() || (layout_.IsEmpty() && needsNoMoreRoom())) return;
-  FTextPageBreak();
+  if (!done_ && isBelowBottom()) FTextPageBreak();
+}
+
+// Words that no longer fit stay on their line, which moves on with the text. An empty line goes.
+void FTextDriver::finishLine() {
+  if (!isBelowBottom()) layout_.FinishLine();
+}
+
+// What ends below the box of a template is not shown.
+bool FTextDriver::LeavesTextOut() const {
+  if (isTooNarrow_) return true;
+  if (isOnPage(context_)) return false;
+  const double top = layout_.GetLowestBaseline() + state_.fontSize;
+  return writer_->GetPageMatrix().apply(0, top).y < context_.doc.canvas->mediaBox[1];
 }
 
 void FTextDriver::NoteLastPosition() {
@@ -97,9 +109,8 @@ void FTextDriver::appendNextPage() {
   if (turn != 0) throwIfFailed(setOrientationEx(context_, turn));
 }
 
-// Words that no longer fit stay on their line, which moves on with the text.
 void FTextDriver::FTextPageBreak() {
-  if (!isBelowBottom()) layout_.FinishLine();
+  finishLine();
   if (!writer_) {
     done_ = true;
     return;

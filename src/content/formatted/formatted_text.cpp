@@ -157,6 +157,7 @@ int32_t writeFormattedText(Context& context, int32_t align, Text text) {
   FTextDriver driver(context, source, state, &openWriter(context), normalTextRect(context), align);
   driver.Run();
   driver.NoteLastPosition();
+  if (driver.LeavesTextOut()) context.Warn(kTextLeftOut);
   openWriter(context).Flush();
   return openWriter(context).GetError();
 }
@@ -187,8 +188,8 @@ double formattedTextHeight(Context& context, double width, int32_t align, Text t
   if (text.empty()) return 0;
   checkForMeasuring<Text>(context);
   const Box column = {0, kNoLowerEdge, width < 0 ? 1 : width + kTextRectSlack, 0};
-  return measure(context, NormalizeTextRect(column, *context.doc.canvas, context.doc.gState.fontSize),
-                 align, text);
+  return measure(context, NormalizeTextRect(column, *context.doc.canvas, context.doc.gState.fontSize), align,
+                 text);
 }
 
 void writeTextBlock(Context& context, CContentWriter& writer, TGraphicState& state, const TextBlock& block,

@@ -31,6 +31,7 @@ void CTextFormatter::MoveTo(CContentWriter* writer, double left, double right, d
   leading_ = leading;
   lowest_ = top - leading;
   isFirstLine_ = true;
+  isFull_ = false;
   Restyle();
 }
 
@@ -39,11 +40,13 @@ void CTextFormatter::Restyle() {
       !line_.styles.empty() && (line_.runs.empty() || line_.runs.back().style != line_.styles.size() - 1);
   if (isUnused) line_.styles.pop_back();
   line_.styles.push_back(TextStyle::Of(state_, decorations_));
-  spaceWidth_ = state_.font->GetSpaceWidth(state_.fontSize) * state_.spacing.scaling * 0.01;
+  spaceWidth_ = line_.styles.back().SpaceWidth();
 }
 
+// The space behind the last character of a line is not seen.
 CTextFormatter::Head CTextFormatter::headThatFits(SourceText::Span word, double room) const {
   DRV_FONT::IFont& font = *state_.font;
+  room += state_.spacing.BehindCharacter();
   if (word.size() <= kLongWord) {
     const double width = text_.Advance(word, font, state_.fontSize, state_.spacing);
     if (width <= room) return {word.end, width};
@@ -58,6 +61,18 @@ CTextFormatter::Head CTextFormatter::headThatFits(SourceText::Span word, double 
   return head;
 }
 
+// What the open line takes of a word that does not fit, of which a whole line would take `longest`. Words of
+// letters move to the next line as they are, unless they are longer than a line.
+CTextFormatter::Head CTextFormatter::headToSplitOff(SourceText::Span word, Head longest,
+                                                    bool cutsLetters) const {
+  if (!cutsLetters && text_.LastBreak({word.begin, longest.end}) == word.begin) return {word.begin, 0};
+  const Head head = x_ > 0 ? headThatFits({word.begin, longest.end}, availableWidth() - x_) : longest;
+  const size_t end = text_.LastBreak({word.begin, head.end});
+  if (end == head.end || (cutsLetters && end == word.begin)) return head;
+  return {end, text_.Advance({word.begin, end}, *state_.font, state_.fontSize, state_.spacing)};
+}
+
+// A word that is split leaves the line open, so that its height can be looked at before it is finished.
 CTextFormatter::Fit CTextFormatter::AddWord(SourceText::Span& word, Gap gap) {
   if (word.empty()) {
     AddEmptyRun(word.begin, gap);
@@ -69,28 +84,35 @@ CTextFormatter::Fit CTextFormatter::AddWord(SourceText::Span& word, Gap gap) {
     x_ = start;
     return Fit::Wrapped;
   }
-  Head head = headThatFits(word, availableWidth());
+  if (isFull_) {
+    SoftBreak();
+    return Fit::Wrapped;
+  }
+  const Head head = headThatFits(word, availableWidth());
   const bool fitsALine = head.end == word.end;
-  if (fitsALine &&
-      !(x_ + head.width > availableWidth())) {  // a width that is no number must not wrap for ever
+  const double end = x_ + head.width - state_.spacing.BehindCharacter();
+  if (fitsALine && !(end > availableWidth())) {  // a width that is no number must not wrap for ever
     addRun(word, head.width, gap);
     word.begin = word.end;
     return Fit::Placed;
   }
-  if (!fitsALine && !hasWords()) {
-    if (head.end == word.begin) return Fit::TooWide;
-    if (x_ > 0) head = headThatFits(word, availableWidth() - x_);
-    if (head.end > word.begin) addRun({word.begin, head.end}, head.width, {});
-    word.begin = head.end;
+  const bool isLongest = !fitsALine && !hasWords();
+  if (isLongest && head.end == word.begin) return Fit::TooWide;
+  const Head part = headToSplitOff(word, head, isLongest);
+  if (part.end == word.begin) {
+    SoftBreak();
+  } else {
+    addRun({word.begin, part.end}, part.width, {});
+    word.begin = part.end;
+    isFull_ = true;
   }
-  SoftBreak();
   return Fit::Wrapped;
 }
 
 void CTextFormatter::addRun(SourceText::Span text, double width, Gap gap) {
   line_.runs.push_back({text, x_, width, static_cast<uint32_t>(line_.styles.size() - 1), gap.isSpace});
-  lineWidth_ = x_ + width;
-  x_ = lineWidth_ + gap.width + (gap.isSpace ? state_.spacing.word : 0);
+  lineWidth_ = x_ + width - state_.spacing.BehindCharacter();
+  x_ += width + gap.width + (gap.isSpace ? state_.spacing.word : 0);
   makeRoom();
   reachedBookmarks_ = bookmarks_.size();
 }
@@ -175,12 +197,15 @@ void CTextFormatter::noteMissingGlyphs(DRV_FONT::IFont& font) {
   if (font.GetNewMissingGlyphs() > 0) missingGlyphFont_ = &font;
 }
 
-void CTextFormatter::writeLine(double start) {
+void CTextFormatter::writeLine(double start, Stretch stretch) {
+  const bool isTagged = writer_->IsTagged();
   for (const Bullet& bullet : bullets_) {
     bullet.style.ApplyTo(state_);
-    writer_->ShowTextRuns({1, 0, 0, 1, left_ + bullet.x, GetBaseline()}, bullet.text);
+    const double baseline = GetBaseline() + bullet.style.rise;
+    writer_->ShowTextRuns({1, 0, 0, 1, left_ + bullet.x, baseline}, bullet.text + (isTagged ? " " : ""));
     noteMissingGlyphs(*bullet.style.font);
   }
+  if (isTagged) addBlanks(line_, text_, stretch == Stretch::No);
   std::optional<TextLine> mixed;
   if (!text_.Fallbacks().empty()) mixed = withFallbackFonts(line_, text_);
   TextLine& shown = mixed ? *mixed : line_;
@@ -194,7 +219,7 @@ void CTextFormatter::finishLine(Stretch stretch) {
     line_.runs.erase(std::find_if(line_.runs.rbegin(), line_.runs.rend(), hasText).base(), line_.runs.end());
   }
   const double start = alignLine(stretch);
-  if (writer_ && !(line_.runs.empty() && bullets_.empty())) writeLine(start);
+  if (writer_ && !(line_.runs.empty() && bullets_.empty())) writeLine(start, stretch);
   for (const TextStyle& style : line_.styles) noteMissingGlyphs(*style.font);
   noteLineEnd();
   placeBookmarks(reachedBookmarks_);
@@ -202,6 +227,7 @@ void CTextFormatter::finishLine(Stretch stretch) {
   top_ = GetBaseline() + lowestRise_;
   leading_ = state_.leading;
   isFirstLine_ = false;
+  isFull_ = false;
   bullets_.clear();
   line_.runs.clear();
   line_.styles.erase(line_.styles.begin(), line_.styles.end() - 1);
@@ -212,12 +238,6 @@ int32_t CTextFormatter::PushIndent(double amount) {
   if (indents_.size() == kListLevels) return kListsTooDeep;
   indents_.push_back(indent() + amount);
   return 0;
-}
-
-void CTextFormatter::EndList() {
-  if (indents_.empty()) return;
-  FinishLine();
-  indents_.pop_back();
 }
 
 void CTextFormatter::AddBullet(double offset, std::string bullet) {

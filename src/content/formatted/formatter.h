@@ -31,7 +31,7 @@ class CTextFormatter {
   };
   enum class Fit {
     Placed,
-    Wrapped,  // the line is full; what is left of the word waits for the next one
+    Wrapped,  // the line is full; what is left of the word wants to be added again
     TooWide,  // a single character is wider than a whole line
   };
 
@@ -50,7 +50,8 @@ class CTextFormatter {
   void FinishLine() { finishLine(Stretch::No); }
 
   int32_t PushIndent(double amount);
-  void EndList();
+  bool IsInList() const { return !indents_.empty(); }
+  void PopIndent() { indents_.pop_back(); }
   // In the active font, at this distance from the left edge. It takes no room on the line.
   void AddBullet(double offset, std::string bullet);
 
@@ -98,6 +99,7 @@ class CTextFormatter {
   double availableWidth() const { return right_ - left_ - indent(); }
   double indent() const { return indents_.empty() ? 0 : indents_.back(); }
   Head headThatFits(SourceText::Span word, double room) const;
+  Head headToSplitOff(SourceText::Span word, Head longest, bool cutsLetters) const;
   void addRun(SourceText::Span text, double width, Gap gap);
   void AddEmptyRun(size_t at, Gap gap);
   void makeRoom();
@@ -105,7 +107,7 @@ class CTextFormatter {
   void SoftBreak() { finishLine(Stretch::Yes); }
   void finishLine(Stretch stretch);
   double alignLine(Stretch stretch);
-  void writeLine(double start);
+  void writeLine(double start, Stretch stretch);
   void noteLineEnd();
   void placeBookmarks(size_t count);
   void noteMissingGlyphs(DRV_FONT::IFont& font);
@@ -130,6 +132,7 @@ class CTextFormatter {
   TextLine line_;  // its last style is the current one
   std::vector<Bullet> bullets_;
   bool isFirstLine_ = true;  // of its place
+  bool isFull_ = false;      // it ends within a word
   double x_ = 0;             // from the start of the line
   double nextStart_ = 0;     // of the next line, for tabs that had no room on this one
   double lineWidth_ = 0;     // without the gaps at the end

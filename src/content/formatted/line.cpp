@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "fontdriver/text/unicode.h"
+#include "foundation/syntax/scan.h"
 #include "public/constants.h"
 
 namespace Vidudi {
@@ -55,7 +57,9 @@ std::u16string reversed(std::u16string_view text) {
 
 void showRun(const TTextRun& run, double y, const SourceText& text, CContentWriter& writer) {
   const DEDIRO::Matrix place{1, 0, 0, 1, run.x, y};
-  if (text.HasBytes()) {
+  if (run.isBlank) {
+    text.HasBytes() ? writer.ShowTextRuns(place, " ") : writer.ShowTextRuns(place, u" ");
+  } else if (text.HasBytes()) {
     writer.ShowTextRuns(place, text.Bytes(run.text));
   } else if (text.Level(run.text.begin) % 2 != 0) {
     writer.ShowTextRuns(place, reversed(text.Units(run.text)));
@@ -75,6 +79,7 @@ void DrawDecorations(const TextLine& line, uint32_t kind, double baseline, TGrap
   const TextStyle* open = nullptr;
   double from = 0;
   double to = 0;
+  double unseen = 0;  // the space behind the last letter
   const auto draw = [&] {
     if (!open || to - from <= kShortest) return;
     open->ApplyTo(state);
@@ -87,6 +92,7 @@ void DrawDecorations(const TextLine& line, uint32_t kind, double baseline, TGrap
                              isUnderline ? font.GetUnderlineThickness(size) : font.GetStrikeoutSize(size));
   };
   for (const TTextRun& run : line.runs) {
+    if (run.isBlank) continue;
     const TextStyle& style = line.styles[run.style];
     const bool isDecorated = (style.decorations & kind) != 0;
     if (!isDecorated || !open || !sameDecoration(*open, style)) {
@@ -95,15 +101,17 @@ void DrawDecorations(const TextLine& line, uint32_t kind, double baseline, TGrap
       open = isDecorated ? &style : nullptr;
     }
     to = run.end();
+    unseen = run.text.empty() ? 0 : style.spacing.BehindCharacter();
   }
+  to -= unseen;
   draw();
 }
 
 }  // namespace
 
 TextStyle TextStyle::Of(const TGraphicState& state, uint32_t decorations) {
-  return {state.font,        state.fontSize,      state.fontStyle, state.spacing, state.textRise,
-          state.emulateBold, state.emulateItalic, state.fillColor, decorations};
+  return {state.font,        state.fontSize,      state.fontStyle, state.spacing,     state.textRise,
+          state.emulateBold, state.emulateItalic, state.fillColor, state.fillPattern, decorations};
 }
 
 void TextStyle::ApplyTo(TGraphicState& state) const {
@@ -115,6 +123,22 @@ void TextStyle::ApplyTo(TGraphicState& state) const {
   state.emulateBold = emulateBold;
   state.emulateItalic = emulateItalic;
   state.fillColor = color;
+  state.fillPattern = pattern;
+}
+
+void addBlanks(TextLine& line, const SourceText& text, bool endsParagraph) {
+  std::vector<TTextRun> runs;
+  for (const TTextRun& run : line.runs) {
+    runs.push_back(run);
+    const size_t end = run.text.end;
+    if (end == text.Units().size()) continue;
+    const bool isLast = &run == &line.runs.back();
+    if (!DEDIRO::IsWhiteSpace(text.Units()[end]) && !(isLast && endsParagraph)) continue;
+    const double width = isLast ? 0 : line.styles[run.style].SpaceWidth();
+    const double x = run.text.empty() ? run.x : run.end();
+    runs.push_back({{end, end + 1}, x, width, run.style, false, true});
+  }
+  line.runs = std::move(runs);
 }
 
 TextLine withFallbackFonts(const TextLine& line, const SourceText& text) {

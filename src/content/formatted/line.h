@@ -15,6 +15,7 @@ namespace Vidudi {
 struct TextStyle {
   static TextStyle Of(const TGraphicState& state, uint32_t decorations);
   void ApplyTo(TGraphicState& state) const;
+  double SpaceWidth() const { return font->GetSpaceWidth(size) * spacing.scaling * 0.01; }
 
   DRV_FONT::IFont* font;
   double size;
@@ -24,6 +25,7 @@ struct TextStyle {
   bool emulateBold;
   bool emulateItalic;
   TColorValue color;
+  TPatternColor pattern;
   uint32_t decorations;  // fsUnderlined, fsStriked
 };
 
@@ -32,8 +34,9 @@ struct TTextRun {
   SourceText::Span text;
   double x;
   double width;
-  uint32_t style;    // index in the styles of the line
-  bool endsAtSpace;  // justification widens the gap behind it
+  uint32_t style;        // index in the styles of the line
+  bool endsAtSpace;      // justification widens the gap behind it
+  bool isBlank = false;  // written as a blank, whatever the text has there
 
   double end() const { return x + width; }
 };
@@ -42,6 +45,10 @@ struct TextLine {
   std::vector<TTextRun> runs;  // from left to right
   std::vector<TextStyle> styles;
 };
+
+// Who reads the text by its tags knows of no gaps: a blank is written at the start of each, and at the end of
+// the line unless a word goes on behind it.
+void addBlanks(TextLine& line, const SourceText& text, bool endsParagraph);
 
 // The line with a run of its own for each part of a word that stands in a fallback font of the text.
 TextLine withFallbackFonts(const TextLine& line, const SourceText& text);

@@ -26,6 +26,14 @@ struct Part {
 // sets, so that a word cannot be read by itself.
 bool isConverted(const IFont* font) { return DRV_FONT::isCJKCodePage(font->GetCodePage()) || font->IsBidi(); }
 
+// Chinese characters and kana, with their punctuation and the wide forms of letters. The rarer ones are
+// pairs.
+constexpr bool isIdeograph(char16_t unit) {
+  return (unit >= 0x2E80 && unit < 0xA4D0) || (unit >= 0xD840 && unit < 0xD8C0) ||
+         (unit >= 0xF900 && unit < 0xFB00) || (unit >= 0xFE30 && unit < 0xFE50) ||
+         (unit >= 0xFF00 && unit < 0xFFF0);
+}
+
 char16_t characterOf(const IFont& font, uint8_t code) {
   if (code < 0x80) return code;
   const char16_t character = font.GetEncodingMap()[code];
@@ -172,10 +180,19 @@ size_t SourceText::CharacterLength(size_t at, const IFont& font) const {
   return std::clamp<size_t>(length, 1, rest);
 }
 
+size_t SourceText::LastBreak(Span part) const {
+  for (size_t at = part.end; at > part.begin; --at) {
+    if (at == units_.size() || !isIdeograph(units_[at])) continue;
+    const bool isPair = DRV_FONT::isLowSurrogate(units_[at - 1]) && at - 1 > part.begin;
+    if (isIdeograph(units_[isPair ? at - 2 : at - 1])) return at;
+  }
+  return part.begin;
+}
+
 double SourceText::Advance(Span span, IFont& font, double size, const DRV_FONT::TextSpacing& spacing) const {
   const double width = HasBytes() ? font.GetTextWidth(Bytes(span), size, spacing)
                                   : fallbacks_.TextWidth(font, Units(span), size, spacing);
-  return width + spacing.character * spacing.scaling * 0.01;
+  return width + spacing.BehindCharacter();
 }
 
 }  // namespace Vidudi

@@ -52,6 +52,9 @@ class SourceText {
   bool HasMultiUnitCodes(const DRV_FONT::IFont& font) const;
   // The units of the character that begins here; never 0.
   size_t CharacterLength(size_t at, const DRV_FONT::IFont& font) const;
+  // The last place in this part of a word where a line may end: between characters of scripts that are
+  // written without blanks. The start of the part when there is none.
+  size_t LastBreak(Span part) const;
   // How far writing the text moves on: with the character spacing behind its last character.
   double Advance(Span span, DRV_FONT::IFont& font, double size, const DRV_FONT::TextSpacing& spacing) const;
 

@@ -123,6 +123,7 @@ class CContentWriter : public PageWriter {
 
   // Marked content. With a structure tree, text and images outside of a tag become paragraphs and figures.
   void SetStructure(const StructureState* structure) { structure_ = structure; }
+  bool IsTagged() const { return structureTree() != nullptr; }
   int32_t BeginTag(int32_t tag, const StructTexts& texts);
   int32_t EndTag();
   bool HasOpenTag() const;
