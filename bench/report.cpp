@@ -59,8 +59,8 @@ int main(int, char** argv) {
   libdeflate_free_compressor(compressor);
   std::remove(path.c_str());
 
-  std::printf("%d pages: %.3f s; compressing their contents alone: %.3f s; ratio %.2f (at most 1.5)\n",
+  std::printf("%d pages: %.3f s; compressing their contents alone: %.3f s; ratio %.2f (at most 1.4)\n",
               kPages, engine, compression, engine / compression);
   std::printf("most memory in use: %ld MB (at most 100)\n", usage.ru_maxrss / 1024);
-  return engine / compression > 1.5 || usage.ru_maxrss > 100 * 1024;
+  return engine / compression > 1.4 || usage.ru_maxrss > 100 * 1024;
 }

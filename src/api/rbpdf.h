@@ -8,8 +8,8 @@
 //
 // Their types are the rows of public/operations/*.inc; Booleans are 32-bit integers. A FLAG answers 1 for
 // success and 0 for failure, a VALUE the operation's own result; all answer 0 without an instance, which
-// serves one thread at a time. 8-bit texts are Windows Latin-1 or, behind its byte-order mark, UTF-8. Only text that
-// is drawn on a page (WriteTextA, WriteFTextA) is in the code page of the active font.
+// serves one thread at a time. 8-bit texts are Windows Latin-1 or, behind its byte-order mark, UTF-8. Only
+// text that is drawn on a page (WriteTextA, WriteFTextA) is in the code page of the active font.
 #pragma once
 
 #include <type_traits>
