@@ -206,6 +206,19 @@ TEST_F(FieldAppearance, NamesItsFontInTheFormAndAmongThoseOfTheDocument) {
   }
 }
 
+TEST_F(FieldAppearance, IsInTheActiveFontAlsoWhenThatCameFromMemory) {
+  std::string file = ReadFile("/usr/share/fonts/truetype/dejavu/DejaVuSerif.ttf");
+  // Under a name that no font of the host has.
+  for (const auto& [name, other] : {std::pair<std::string, std::string>{"DejaVu", "OurOwn"},
+                                    {{"D\0e\0j\0a\0V\0u", 11}, {"O\0u\0r\0O\0w\0n", 11}}}) {
+    for (size_t at; (at = file.find(name)) != std::string::npos;) file.replace(at, name.size(), other);
+  }
+  rbpdfLoadFont(pdf, file.data(), static_cast<uint32_t>(file.size()), fsRegular, 12, true, cp1252);
+  for (const char* name : {"first", "last"}) rbpdfSetTextFieldValueExA(pdf, text(name), "Meier");
+  close();
+  EXPECT_EQ(OutputOf("pdffonts " + path + " | grep -c OurOwnSerif"), "1\n");
+}
+
 TEST_F(FieldAppearance, IsDrawnInTheDirectionOfItsText) {
   rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/truetype/dejavu", false);
   std::string seen[2];

@@ -7,6 +7,7 @@
 #include "document/state/forms.h"
 #include "fontdriver/text/unicode.h"
 #include "foundation/text/encoding.h"
+#include "pdffonts/host_font.h"
 
 namespace Vidudi {
 namespace {
@@ -59,6 +60,20 @@ CPDFEncoding& FindStdType1Encoding(Document& doc) {
   return *shared;
 }
 
+// The host does not know a font that came from memory. Its bytes tell it from others of its name.
+IFont* formFontOf(Context& context, const CPDFFontBase& loaded) {
+  const auto bytes = reinterpret_cast<uintptr_t>(loaded.GetSource().data.get());
+  const std::string name = loaded.GetBaseFont() + '/' + std::to_string(bytes);
+  return chosenOnce(context, DEDIRO::AnsiToUnicode(name), loaded.GetStyle(), loaded.GetCodePage(),
+                    [&](FormState& forms, uint32_t) {
+                      FontSource source = loaded.GetSource();
+                      source.embed = true;
+                      IFont& font = context.fonts.LoadFont(forms.fonts, source);
+                      font.InitEncoding(FindStdType1Encoding(context.doc));
+                      return &font;
+                    });
+}
+
 IFont& standardFormFont(Context& context, std::string_view name, int32_t codePage) {
   const StandardFontsFirst preference(context.fonts);
   IFont* font = FindSubstituteFont(context, name, fsRegular, codePage);
@@ -78,7 +93,10 @@ IFont* FindSubstituteFont(Context& context, std::string_view name, uint32_t want
 }
 
 IFont* formFontLike(Context& context, const IFont& model) {
-  return FindSubstituteFont(context, model.GetBaseFont(), model.GetStyle(), model.GetCodePage());
+  const auto* loaded = dynamic_cast<const CPDFFontBase*>(&model);
+  const bool isOfHost = !loaded || FindLiveFont(&model).file;
+  return isOfHost ? FindSubstituteFont(context, model.GetBaseFont(), model.GetStyle(), model.GetCodePage())
+                  : formFontOf(context, *loaded);
 }
 
 IFont& defaultFormFont(Context& context) { return standardFormFont(context, "Helvetica", cpPDFDocEnc); }
