@@ -93,9 +93,11 @@ void prepareAnnotation(Check& check, CPDFBaseAnnot& annotation) {
 void prepareSignatureField(Check& check, CPDFField& field) {
   setPrintFlag(check, field.annotFlags);
   field.annotFlags &= ~kHidingFlags;
-  check.stats.deletedActions += static_cast<uint32_t>(field.addActions.size()) + (field.action ? 1 : 0);
+  check.stats.deletedActions +=
+      static_cast<uint32_t>(field.addActions.size() + field.data.valueEvents.size()) + (field.action ? 1 : 0);
   field.action = nullptr;
   field.addActions.clear();
+  field.data.valueEvents.clear();
   noteColor(check, field.backColor, field.backColorSpace);
   noteColor(check, field.borderColor, field.borderColorSpace);
   noteColor(check, field.textColor, field.textColorSpace);

@@ -2,9 +2,13 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "document/document.h"
+#include "document/holders.h"
+#include "document/removal.h"
 #include "document/state/annotations.h"
 #include "document/state/forms.h"
 #include "document/state/navigation.h"
@@ -16,23 +20,13 @@ namespace {
 // `newIndex` gives the new place of a page, or CPDFDestination::kLostPage.
 template <class NewIndex>
 void remapPages(Document& doc, NewIndex newIndex) {
-  const auto follow = [&](CPDFDestination& dest) {
+  visitDestinations(doc, [&](CPDFDestination& dest) {
     if (!dest.IsLost()) dest.page = newIndex(dest.page);
-  };
-  NavigationState& navigation = *doc.navigation;
-  for (const auto& bookmark : navigation.outlines.items) follow(bookmark->dest);
-  for (const auto& named : navigation.namedDests.all()) {
-    follow(*named);
+  });
+  for (const auto& named : doc.navigation->namedDests.all()) {
     if (named->IsLost()) named->ClearInUse();
   }
-  for (const auto& action : doc.annotations->actions) {
-    if (action->type == atGoTo && action->dest) follow(*action->dest);
-  }
-  for (const auto& annotation : doc.annotations->annots) {
-    auto* link = annotation->type == atPageLink ? dynamic_cast<CPDFLinkAnnot*>(annotation.get()) : nullptr;
-    if (link && link->dest) follow(*link->dest);
-  }
-  for (TImportRef* object : navigation.rawPageReferences) {
+  for (TImportRef* object : doc.navigation->rawPageReferences) {
     for (TImportEntry& entry : object->entries) {
       const auto page = static_cast<int32_t>(entry.number);
       if (entry.kind == TImportEntry::Page && page != CPDFDestination::kLostPage)
@@ -45,25 +39,37 @@ void noteIndexes(Document& doc, size_t first, size_t end) {
   for (size_t i = first; i < end; ++i) doc.pages[i]->index = static_cast<int32_t>(i);
 }
 
-// A parent goes with the last of its kids.
-void removeWidget(CPDFField& widget) {
-  widget.page = nullptr;
-  for (CPDFField* field = &widget; field && field->kids.empty(); field = field->parent) {
-    field->ClearInUse();
-    if (!field->parent) break;
-    std::erase(field->parent->kids, field);
+// Those that other pages list too stay with these.
+void removeAnnotations(Document& doc, CPDFPage& page) {
+  if (page.annots.empty()) return;
+  std::unordered_set<const DEDIRO::CBaseObject*> gone(page.annots.begin(), page.annots.end());
+  for (const auto& other : doc.pages) {
+    for (DEDIRO::CBaseObject* object : other->annots) {
+      if (gone.erase(object) > 0) static_cast<CPDFBaseAnnot*>(object)->page = other.get();
+    }
   }
-}
-
-void emptyPage(CPDFPage& page) {
   for (DEDIRO::CBaseObject* object : page.annots) {
-    if (auto* annotation = dynamic_cast<CPDFBaseAnnot*>(object)) annotation->page = nullptr;
-  }
-  for (DEDIRO::CBaseObject* object : page.fields) {
-    if (auto* widget = dynamic_cast<CPDFField*>(object)) removeWidget(*widget);
+    if (!gone.contains(object)) continue;
+    auto& annotation = static_cast<CPDFBaseAnnot&>(*object);
+    annotation.page = nullptr;
+    removeAnnotation(annotation);
   }
   page.annots.Clear();
+}
+
+void removeWidgets(Document& doc, CPDFPage& page) {
+  if (page.fields.empty()) return;
+  std::vector<CPDFField*> widgets;
+  for (DEDIRO::CBaseObject* object : page.fields) widgets.push_back(static_cast<CPDFField*>(object));
   page.fields.Clear();
+  removeFields(doc, widgets);
+  for (CPDFField* widget : widgets) widget->page = nullptr;
+}
+
+// The page is no longer in the list.
+void emptyPage(Document& doc, CPDFPage& page) {
+  removeAnnotations(doc, page);
+  removeWidgets(doc, page);
   page.content.Close();
   page.index = -1;
   page.ClearInUse();
@@ -99,7 +105,7 @@ void deletePage(Document& doc, size_t index) {
   doc.deletedPages.push_back(std::move(doc.pages[index]));
   doc.pages.erase(doc.pages.begin() + deleted);
   noteIndexes(doc, index, doc.pages.size());
-  emptyPage(*doc.deletedPages.back());
+  emptyPage(doc, *doc.deletedPages.back());
   remapPages(doc, [=](int32_t page) {
     if (page == deleted) return CPDFDestination::kLostPage;
     return page > deleted ? page - 1 : page;

@@ -13,8 +13,9 @@ struct Document;
 void SwapPages(Document& doc, size_t first, size_t second);
 // The pages in between move by one place.
 void movePage(Document& doc, size_t from, size_t to);
-// With the page go its annotations, fields and beads, the destinations on it, and the structure of the
-// document. The page stays in memory, empty and not in use, so that nothing is left pointing nowhere.
+// With the page go its fields and beads, the annotations that no other page lists, the destinations on it,
+// and the structure of the document. The page stays in memory, empty and not in use, so that nothing is left
+// pointing nowhere.
 void deletePage(Document& doc, size_t index);
 // When no more pages can come: destinations find the imported pages that they awaited, or are lost.
 void settleAwaitedPages(Document& doc);

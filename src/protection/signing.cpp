@@ -116,7 +116,8 @@ int32_t closeAndSign(Context& context, const Signing& signing, const Encryption*
     throwIfFailed(signer.Sign(Sha1(ranges.before, ranges.behind), contents));
     const OctetView signature =
         OctetView(contents).last(signer.SignsRaw() ? signer.GetKeySize() : contents.size());
-    fieldToSign(context).value = TDualString(upperHexOf(signature));  // of a document that stays in memory
+    fieldToSign(context).data.value =
+        TDualString(upperHexOf(signature));  // of a document that stays in memory
     return fillIn(context, contents);
   });
   return code < 0 ? asFatal(code) : 0;

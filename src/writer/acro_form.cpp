@@ -35,7 +35,7 @@ void AcroForm::writeFields(KeyWriter& keys) const {
   for (const auto& field : form_.fields) {
     if (!field->IsInUse()) continue;
     if (!field->parent) keys.RefIfNumbered("", *field);  // a group without widgets is not in the file
-    calculates |= field->isCalcField;
+    calculates |= field->IsCalcField();
   }
   keys.Raw("]");
   if (calculates) keys.Refs("/CO", form_.calcOrder);

@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "document/document.h"
+#include "document/holders.h"
 #include "document/page_list.h"
 #include "document/state/annotations.h"
 #include "document/state/catalog.h"
-#include "document/state/forms.h"
 #include "document/state/navigation.h"
 #include "document/state/resources.h"
 #include "document/state/structure.h"
@@ -32,7 +32,7 @@ void settleStructure(Document& doc) {
 // has no entries here.
 bool isVoid(const CPDFAction& action) {
   if (action.type == atRendition || action.type == atSound || action.type == atGoToE) return true;
-  if (action.type == atGoTo3DView) return action.targetAnnot && !action.targetAnnot->IsInUse();
+  if (action.targetAnnot && !action.targetAnnot->IsInUse()) return true;
   if (action.type != atGoTo) return false;
   return action.namedDest ? !action.namedDest->IsInUse() : action.dest && action.dest->IsLost();
 }
@@ -50,9 +50,6 @@ class ActionMender {
     }
     return !chain;
   }
-  void Mend(std::vector<TEventAction>& events) const {
-    for (TEventAction& entry : events) Mend(entry.action);
-  }
 
  private:
   size_t longestChain_;
@@ -62,24 +59,12 @@ void settleActions(Document& doc) {
   const auto& actions = doc.annotations->actions;
   if (std::ranges::none_of(actions, [](const auto& action) { return isVoid(*action); })) return;
   const ActionMender mender(actions.size());
-  for (auto action = actions.rbegin(); action != actions.rend(); ++action) mender.Mend((*action)->next);
-  for (const auto& script : doc.catalog->javaScripts) mender.Mend(script->next);
-  mender.Mend(doc.catalog->openAction);
-  mender.Mend(doc.catalog->actions);
-  for (const auto& page : doc.pages) mender.Mend(page->actions);
-  for (const auto& page : doc.resources->namedTemplates) mender.Mend(page->actions);
-  for (const auto& field : doc.forms->fields) {
-    mender.Mend(field->action);
-    mender.Mend(field->addActions);
-  }
-  // These would fall back on a destination that nobody has chosen.
-  for (const auto& bookmark : doc.navigation->outlines.items) {
-    if (mender.Mend(bookmark->action)) bookmark->dest.page = CPDFDestination::kLostPage;
-  }
-  for (const auto& annotation : doc.annotations->annots) {
-    auto* link = dynamic_cast<CPDFLinkAnnot*>(annotation.get());
-    if (link && mender.Mend(link->action)) link->dest = {.page = CPDFDestination::kLostPage};
-  }
+  visitActionLinks(doc, [&](CPDFAction*& first, const ActionHolder& holder) {
+    if (!mender.Mend(first)) return;
+    // These would fall back on a destination that nobody has chosen.
+    if (holder.bookmark) holder.bookmark->dest.page = CPDFDestination::kLostPage;
+    if (holder.link) holder.link->dest = {.page = CPDFDestination::kLostPage};
+  });
 }
 
 void settleSeparations(Document& doc) {

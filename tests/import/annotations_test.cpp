@@ -238,6 +238,19 @@ TEST_F(ImportedAnnotations, ComeAnewWithAPageWhoseCopyWasDeleted) {
   EXPECT_TRUE(has("pages/2/Annots/1/Dest", referenceTo("pages/2")));
 }
 
+// A stamp is on both pages; the answer to the note of the first page is on the second.
+TEST_F(ImportedAnnotations, GoWithTheLastPageThatListsThem) {
+  const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[";
+  merge(SmallPdf({"<</Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>", page + "5 0 R 7 0 R]>>",
+                  page + "6 0 R 7 0 R]>>", "<</Subtype/Text/Rect[0 0 9 9]/Contents(note)>>",
+                  "<</Subtype/Text/Rect[0 0 9 9]/Contents(answer)/IRT 5 0 R>>",
+                  "<</Subtype/Stamp/Rect[0 0 9 9]/Contents(stamp)>>"}));
+  EXPECT_EQ(rbpdfDeletePage(pdf, 1), 1);
+  close();
+  EXPECT_EQ(show("pages/1/Annots/1/Contents") + show("pages/1/Annots/2/Contents"), "(answer)(stamp)");
+  EXPECT_EQ(show("pages/1/Annots/1/IRT"), "null");
+}
+
 TEST_F(ImportedAnnotations, ActionsKeepTheirChainsAndEvents) {
   merge(Annotated{.annots = "6 0 R",
                   .objects = {"<</Subtype/Link/Rect[0 0 9 9]/A 7 0 R>>", "<</S/Named/N/NextPage/Next 8 0 R>>",

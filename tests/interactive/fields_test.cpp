@@ -29,7 +29,7 @@ TEST_F(Fields, OfOneNameShareAParentAndItsValue) {
   EXPECT_EQ(text("a"), 3);
   EXPECT_EQ(rbpdfFindFieldA(pdf, "a"), 2);
   EXPECT_EQ(record(2).KidCount, 3);
-  EXPECT_EQ(record(0).FieldName, nullptr);
+  EXPECT_STREQ(static_cast<const char*>(record(0).FieldName), "a");
   EXPECT_STREQ(static_cast<const char*>(record(2).Value), "first");
   rbpdfSetTextFieldValueW(pdf, 3, u"shared", nullptr, taRight);
   EXPECT_EQ(rbpdfGetFieldTextAlign(pdf, 0), taRight);
@@ -141,6 +141,19 @@ TEST_F(Fields, StayWhatTheyAreWhenOneOfTheirWidgetsGetsFlags) {
             std::string::npos);
 }
 
+TEST_F(Fields, AreReadBehindTheirLabels) {
+  rbpdfCreateStructureTree(pdf);
+  rbpdfSetFontA(pdf, "Helvetica", fsNone, 12, false, cp1252);
+  rbpdfWriteTextA(pdf, 50, 700, "Name", 4);
+  text("name");
+  rbpdfWriteTextA(pdf, 50, 650, "Town", 4);
+  rbpdfWebLinkA(pdf, 50, 640, 90, 20, "https://example.com");
+  close();
+  EXPECT_EQ(
+      OutputOf("pdfinfo -struct-text " + path + " 2>/dev/null | grep -oE 'Name|Town|Object' | tr -d '\\n'"),
+      "NameObjectTownObject");
+}
+
 TEST_F(Fields, AreSortedOnTheirPage) {
   for (const char* name : {"b", "a", "c"}) text(name);
   const auto order = [&] {
@@ -245,6 +258,26 @@ TEST(FieldFormats, AreCallsThatNoTextCanBreakOutOf) {
             R"js(AFNumber_Format(2, 0, 1, 0, "\u20AC\");x\n\\", true);)js");
 }
 
+// Viewers look for these scripts where the field has its name.
+TEST_F(Fields, KeepTheirScriptsWhenTheyGetASecondWidget) {
+  const int32_t price = text("price");
+  rbpdfSetNumberFormat(pdf, price, dsDotComma, 2, nsMinusBlack, " DM", false);
+  for (const int32_t event : {oeOnFormat, oeOnCalc})
+    rbpdfAddActionToObj(pdf, otField, event, rbpdfCreateJSActionA(pdf, "check(\"AFDate_Format\")"), price);
+  const int32_t twin = text("price");
+  EXPECT_EQ(rbpdfGetObjActionCount(pdf, otField, twin), 4);
+  rbpdfSetNumberFormat(pdf, price, dsDotComma, 2, nsMinusBlack, " EUR)", false);
+  EXPECT_EQ(rbpdfGetObjActionCount(pdf, otField, twin), 4) << "the new format replaces the old one";
+  close();
+  const auto show = [&](const std::string& place) {
+    return OutputOf("mutool show " + path + " trailer/Root/AcroForm/" + place + " 2>/dev/null");
+  };
+  EXPECT_NE(show("Fields/1/AA/K/JS").find("EUR"), std::string::npos);
+  EXPECT_NE(show("Fields/1/AA/F/JS").find("check"), std::string::npos);
+  EXPECT_NE(show("Fields/1/AA/F/Next/JS").find("EUR"), std::string::npos);
+  EXPECT_EQ(show("CO/1/T"), "(price)\n");
+}
+
 TEST_F(Fields, TakeTheirKidsAndTheirEmptiedParentsWithThem) {
   const int32_t outer = rbpdfCreateGroupField(pdf, "outer", -1);
   const int32_t inner = rbpdfCreateGroupField(pdf, "inner", outer);
@@ -270,6 +303,22 @@ TEST_F(Fields, ThatAreDeletedDoNotMakeAnActionSubmitAllOthers) {
   rbpdfAddFieldToFormAction(pdf, submit, gone, true);
   close();
   EXPECT_NE(objects().find("/Fields[]/S/SubmitForm"), std::string::npos);
+}
+
+// Likewise a button that resets the fields of a page would then empty the whole form.
+TEST_F(Fields, TakeTheActionsThatListedThemAloneAlsoWhenTheirPageGoes) {
+  const int32_t button = rbpdfCreateButtonA(pdf, "clear", "Clear page 2", -1, 50, 600, 100, 20);
+  text("sum");
+  rbpdfEndPage(pdf);
+  rbpdfAppend(pdf);
+  const int32_t reset = rbpdfCreateResetAction(pdf);
+  rbpdfAddFieldToFormAction(pdf, reset, text("extra"), true);
+  rbpdfAddActionToObj(pdf, otField, oeOnMouseUp, reset, button);
+  rbpdfEndPage(pdf);
+  EXPECT_EQ(rbpdfDeletePage(pdf, 2), 1);
+  EXPECT_EQ(rbpdfGetObjActionCount(pdf, otField, button), 0);
+  ASSERT_TRUE(rbpdfCloseFile(pdf));
+  EXPECT_EQ(objects().find("/ResetForm"), std::string::npos);
 }
 
 TEST_F(Fields, ExportOffOnlyAsRadioButtons) {

@@ -101,6 +101,31 @@ TEST_F(ImportedForm, ShowsANewColorOfACheckBox) {
   EXPECT_EQ(says("pdftoppm -x 77 -y 130 -W 1 -H 1 -r 72", "| tail -c 3 | od -An -tx1"), "ff0000");
 }
 
+TEST_F(Importing, AListBoxKeepsItsDefaultsWhenItGetsASecondWidget) {
+  merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",
+                  widget(0, "/FT/Ch/Ff 2097152/T(list)/Opt[(a)(b)(c)]/V(c)/DV[(a)(b)]")}));
+  rbpdfEditPage(pdf, 1);
+  rbpdfCreateListBox(pdf, "list", false, -1, 9, 9, 90, 60);
+  rbpdfEndPage(pdf);
+  close();
+  EXPECT_EQ(show("trailer/Root/AcroForm/Fields/1/DV"), "[(a)(b)]");
+}
+
+// The export values of the buttons stand in a list, by their places.
+TEST_F(Importing, ARadioButtonKeepsItsAnswerWhenAPageWithOthersOfItsButtonsGoes) {
+  const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[";
+  const std::string pictures = "/Parent 5 0 R/AP<</N<</";
+  merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[5 0 R]>>>>", "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>",
+                  page + "6 0 R]>>", page + "7 0 R 8 0 R]>>",
+                  "<</FT/Btn/Ff 32768/T(plan)/V/1/Opt[(Basic)(Family)(Premium)]/Kids[6 0 R 7 0 R 8 0 R]>>",
+                  widget(0, pictures + "0 9 0 R>>>>/AS/Off"), widget(0, pictures + "1 9 0 R>>>>/AS/1"),
+                  widget(1, pictures + "2 9 0 R>>>>/AS/Off"), picture("")}));
+  EXPECT_EQ(rbpdfDeletePage(pdf, 1), 1);
+  close();
+  EXPECT_EQ(says("pdftk", "dump_data_fields | grep FieldValue:"), "FieldValue:Family");
+}
+
 TEST_F(Importing, WidgetsAndAnnotationsAreFlattenedAsTheyWereSeen) {
   const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[6 0 R";
   merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[7 0 R 8 0 R]>>>>",

@@ -75,7 +75,7 @@ const Case kCases[] = {
     {atNamed, [](auto& a, auto&) { a.param = 15; }, "/S/Named"},
     {atReset, [](auto& a, auto& t) { a.fields = {&t.field}, a.param = 1; },
      "/S/ResetForm/Fields[5 0 R]/Flags 1"},
-    {atReset, [](auto& a, auto& t) { a.fields = {&t.deleted}, a.param = 1; }, "/S/ResetForm"},
+    {atReset, [](auto& a, auto& t) { a.fields = {&t.deleted}; }, "/S/ResetForm/Fields[]"},
     {atSetOCGState,
      [](auto& a, auto& t) {
        a.ocgStates = std::make_unique<TOCGStateList>();

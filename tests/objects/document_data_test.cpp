@@ -144,7 +144,7 @@ TEST(Signature, HasRoomForWhatComesLater) {
     ObjectFrame frame;
     frame.writeDate.AssignAnsi("D:20000101000000Z");
     CPDFField field(ftSignature, 0, 0);
-    field.name.AssignAnsi("signature");
+    field.data.name.AssignAnsi("signature");
     field.annotFlags = afHidden;
     field.sigDict = std::make_unique<CPDFSigDict>();
     CPDFSigDict& signature = *field.sigDict;

@@ -49,7 +49,7 @@ const Case kCases[] = {
      [](auto& f) {
        f.expValue.Assign("Yes");
        f.checked = true;
-       f.defState = cbUnChecked;
+       f.data.defState = cbUnChecked;
      }},
     {"/MK<</CA(4)>>/FT/Btn/F 4/H/N/AS/Off", ftCheckBox, [](auto& f) { f.expValue.Assign("Yes"); }},
     {"/MK<</BG[0.2]/BC[1 0 0 0]/R 90>>/FT/Tx/F 4/Ff 4096/DA(/Helv 0 Tf)/V(a)/DV(b)/MaxLen 9/Q 2", ftText,
@@ -58,10 +58,10 @@ const Case kCases[] = {
        f.borderColor = 0xFF000000, f.borderColorSpace = Vidudi::esDeviceCMYK;
        f.rotate = 90;
        f.highlightMode = hmPush;
-       f.fieldFlags = ffMultiline;
+       f.data.fieldFlags = ffMultiline;
        f.defaultAppearance = "/Helv 0 Tf";
-       f.value.AssignAnsi("a"), f.defValue.AssignAnsi("b");
-       f.maxLen = 9;
+       f.data.value.AssignAnsi("a"), f.data.defValue.AssignAnsi("b");
+       f.data.maxLen = 9;
        f.textAlign = 2;
      }},
     // Borders: the usual one only where it is to be stated.
@@ -78,31 +78,31 @@ const Case kCases[] = {
     // Names and tool tips.
     {"/FT/Tx/T(n)/NM(u)/TU(tip)/TM(m)/F 4/StructParent 3", ftText,
      [](auto& f) {
-       f.name.AssignAnsi("n"), f.uniqueName.AssignAnsi("u"), f.toolTip.AssignAnsi("tip");
-       f.mapName.AssignAnsi("m");
+       f.data.name.AssignAnsi("n"), f.uniqueName.AssignAnsi("u"), f.data.toolTip.AssignAnsi("tip");
+       f.data.mapName.AssignAnsi("m");
        f.structParent = 3;
      }},
     // Two of three lines are selected.
     {"/FT/Ch/F 4/Ff 2097152/H/N/Opt[(a)[(2)(b)](c)]/TI 1/V[(2)(c)]/I[1 2]/DV[(2)(c)]", ftListBox,
      [](auto& f) {
-       f.fieldFlags = ffMultiSelect;
-       f.topIndex = 1;
+       f.data.fieldFlags = ffMultiSelect;
+       f.data.topIndex = 1;
        for (const char* line : {"a", "b", "c"}) {
-         f.choiceValues.push_back({.value = DEDIRO::TDualString(line), .selected = *line != 'a'});
+         f.data.choiceValues.push_back({.value = DEDIRO::TDualString(line), .selected = *line != 'a'});
        }
-       f.choiceValues[1].expValue.AssignAnsi("2");
+       f.data.choiceValues[1].expValue.AssignAnsi("2");
      }},
     {"/FT/Ch/F 4/H/N/Opt[(a)(b)]/V(a)/DV(x)", ftComboBox,
      [](auto& f) {
        for (const char* line : {"a", "b"}) {
-         f.choiceValues.push_back({.value = DEDIRO::TDualString(line), .selected = true});
+         f.data.choiceValues.push_back({.value = DEDIRO::TDualString(line), .selected = true});
        }
-       f.value.AssignAnsi("y"), f.defValue.AssignAnsi("x");
+       f.data.value.AssignAnsi("y"), f.data.defValue.AssignAnsi("x");
      }},
-    {"/FT/Ch/F 4/H/N/V(y)", ftComboBox, [](auto& f) { f.value.AssignAnsi("y"); }},
+    {"/FT/Ch/F 4/H/N/V(y)", ftComboBox, [](auto& f) { f.data.value.AssignAnsi("y"); }},
     {"/FT/Sig/F 4/H/N/M(D:2000)/V 6 0 R", ftSignature,
      [](auto& f) { f.sigDict = std::make_unique<CPDFSigDict>(); }},
-    {"/T(group)/F 4", ftGroup, [](auto& f) { f.name.AssignAnsi("group"); }},
+    {"/T(group)/F 4", ftGroup, [](auto& f) { f.data.name.AssignAnsi("group"); }},
 };
 
 }  // namespace
@@ -123,7 +123,7 @@ TEST(Field, PushButton) {
   button.stateAppearances[0].on = &up;
   button.stateAppearances[1].off = &up;
   button.upImage = &icon;
-  button.value.AssignAnsi("Go");
+  button.caption.AssignAnsi("Go");
   button.rolloverCaption.AssignAnsi("!");
   button.iconFit = {.scaleWhen = 'N', .posX = 0};
   button.captionPos = 6;
@@ -227,7 +227,7 @@ TEST(Field, RadioButtonsHaveStatesOfTheirOwn) {
   }
   {
     Radio radio({"a", "a"});
-    radio.field.fieldFlags |= ffRadioIsUnion;
+    radio.field.data.fieldFlags |= ffRadioIsUnion;
     EXPECT_EQ(radio.Values(), " /a /a");
   }
   // "Off" is the state of every button that is not on.
@@ -236,7 +236,7 @@ TEST(Field, RadioButtonsHaveStatesOfTheirOwn) {
   // Export values from a file: names when that is possible, else a list.
   const auto withList = [](std::initializer_list<DEDIRO::TDualString> texts) {
     Radio radio({"0", "1"});
-    for (const auto& text : texts) radio.field.choiceValues.push_back({.value = text});
+    for (const auto& text : texts) radio.field.data.choiceValues.push_back({.value = text});
     return radio.Values();
   };
   using DEDIRO::TDualString;
@@ -254,7 +254,7 @@ TEST(Field, AForm) {
   const auto add = [&](int32_t type, const char* name, CPDFField* parent = nullptr) -> CPDFField& {
     auto field =
         type == ftButton ? std::make_unique<CPDFButton>(0, 0) : std::make_unique<CPDFField>(type, 0, 0);
-    field->name.AssignAnsi(name);
+    field->data.name.AssignAnsi(name);
     field->defaultAppearance = "/Helv 9 Tf 0 g";
     const double y = 12.0 * static_cast<double>(fields.size());
     field->rect = {10, y, 60, y + 10};
@@ -271,25 +271,25 @@ TEST(Field, AForm) {
     }
     return *fields.emplace_back(std::move(field));
   };
-  add(ftButton, "button").value.AssignAnsi("Go");
+  static_cast<CPDFButton&>(add(ftButton, "button")).caption.AssignAnsi("Go");
   add(ftCheckBox, "box").checked = true;
-  add(ftText, "text").value.AssignUnicode(u"\u0416");
+  add(ftText, "text").data.value.AssignUnicode(u"\u0416");
 
   CPDFField& radio = add(ftRadioBtn, "radio");
-  radio.fieldFlags = ffRadio | ffNoToggleToOff;
+  radio.data.fieldFlags = ffRadio | ffNoToggleToOff;
   add(ftCheckBox, "", &radio);
   add(ftCheckBox, "", &radio).checked = true;
 
   CPDFField& group = add(ftGroup, "group");
   CPDFField& list = add(ftListBox, "list", &group);
-  list.choiceValues = {{.value = DEDIRO::TDualString("one")},
-                       {.value = DEDIRO::TDualString("two"), .selected = true}};
+  list.data.choiceValues = {{.value = DEDIRO::TDualString("one")},
+                            {.value = DEDIRO::TDualString("two"), .selected = true}};
 
   // One field in two places.
   CPDFField& shared = add(ftGroup, "shared", &group);
   shared.groupType = ftText;
   shared.sharedName = true;
-  shared.value.AssignAnsi("twice");
+  shared.data.value.AssignAnsi("twice");
   add(ftText, "", &shared);
   add(ftText, "", &shared);
 

@@ -58,7 +58,7 @@ class Close : public testing::Test {
   }
   CPDFField& addTextField(const char* name, CPDFPage& page) {
     CPDFField& field = doc.forms->AddField(ftText, &page);
-    field.name.AssignAnsi(name);
+    field.data.name.AssignAnsi(name);
     field.rect = {10, 100, 200, 120};
     field.appearance = &newTemplate(context, {0, 0, 190, 20});
     field.appearance->SetInUse();
@@ -128,7 +128,7 @@ TEST_F(Close, WritesAllKindsOfObjectsTogether) {
   doc.layers->properties.AddOCGToDefaultConfig(layer, true, true);
   link.optionalContent = &layer;
   CPDFField& sum = addTextField("sum", second);
-  sum.isCalcField = true;
+  sum.data.valueEvents = {{&doc.annotations->AddAction(atJavaScript), oeOnCalc}};
   doc.forms->calcOrder = {&sum};
   addTextField("name", first);
   createIn<CPDFPage>(doc.resources->namedTemplates, 512u, DEDIRO::ResourceKind::NamedTemplate)

@@ -12,8 +12,8 @@ std::u16string keyOf(FieldNames::Scope scope, std::u16string_view name) {
 }  // namespace
 
 void FieldNames::Note(const CPDFField& field) {
-  if (field.name.empty()) return;
-  const std::u16string name = field.name.toUnicode();
+  if (field.data.name.empty()) return;
+  const std::u16string name = field.data.name.toUnicode();
   handles_[keyOf(ScopeOf(field), name)].insert(field.handle);
   handles_[keyOf(kAllFields, name)].insert(field.handle);
   if (field.fieldType == ftGroup) handles_[keyOf(kAllGroups, name)].insert(field.handle);
@@ -28,7 +28,7 @@ FieldNames::Matches FieldNames::Find(const OwnedList<CPDFField>& fields, Scope s
   const auto holds = [&](int32_t handle) {
     const CPDFField* field = byHandle(fields, handle);
     return field && field->IsInUse() && (scope < kTopLevel || ScopeOf(*field) == scope) &&
-           field->name.toUnicode() == name;
+           field->data.name.toUnicode() == name;
   };
   std::set<int32_t>& handles = found->second;
   while (!handles.empty() && !holds(*handles.begin())) handles.erase(handles.begin());

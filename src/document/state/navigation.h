@@ -60,6 +60,19 @@ struct NavigationState {
   // What a destination calls the first of the imported pages. They go on from there.
   static constexpr int32_t kFirstImported = CPDFDestination::kLostPage + 1;
 
+  // Its children move up to its parent, and the later bookmarks to lower handles.
+  void DeleteBookmark(size_t index) {
+    const auto deleted = static_cast<int32_t>(index);
+    const int32_t parent = outlines.items[index]->parent;
+    const int32_t heir = parent == deleted ? TBookmark::kTopLevel : parent;
+    outlines.items.erase(outlines.items.begin() + deleted);
+    for (const auto& item : outlines.items) {
+      if (item->parent == deleted) item->parent = heir;
+      if (item->parent > deleted) --item->parent;
+    }
+    if (bookmarkSearch && bookmarkSearch->next > index) --bookmarkSearch->next;
+  }
+
   Outlines outlines;
   std::optional<BookmarkSearch> bookmarkSearch;
   NamedDestList namedDests;

@@ -34,14 +34,16 @@ void setFieldValue(CPDFField& field, const Value& value) {
     field.checked = isOnState(field, value);
     return;
   }
-  const bool byExportValue = field.fieldType == ftRadioBtn && value.IsString() && !field.choiceValues.empty();
+  const bool byExportValue =
+      field.fieldType == ftRadioBtn && value.IsString() && !field.data.choiceValues.empty();
   const auto textOfChoice = [](const TChoiceValue& choice) { return choice.exported().toUnicode(); };
-  const auto chosen = std::ranges::find(field.choiceValues, textOf(value).toUnicode(), textOfChoice);
-  const size_t index = chosen == field.choiceValues.end() ? SIZE_MAX : chosen - field.choiceValues.begin();
+  const auto chosen = std::ranges::find(field.data.choiceValues, textOf(value).toUnicode(), textOfChoice);
+  const size_t index =
+      chosen == field.data.choiceValues.end() ? SIZE_MAX : chosen - field.data.choiceValues.begin();
   for (size_t i = 0; i < field.kids.size(); ++i) {
     field.kids[i]->checked = byExportValue ? i == index : isOnState(*field.kids[i], value);
   }
-  updateValueKid(field);
+  field.UpdateValueKid();
 }
 
 // Forms export the export value of an entry; people write its text.
@@ -51,7 +53,7 @@ void setChoiceValue(CPDFField& field, const Value& value) {
   const std::u16string text = textOf(value).toUnicode();
   const auto select = [&](auto textOfChoice) {
     bool found = false;
-    for (TChoiceValue& choice : field.choiceValues) {
+    for (TChoiceValue& choice : field.data.choiceValues) {
       choice.selected = (!found || field.groupType == ftListBox) && textOfChoice(choice).toUnicode() == text;
       found |= choice.selected;
     }
@@ -59,7 +61,7 @@ void setChoiceValue(CPDFField& field, const Value& value) {
   };
   if (select([](const TChoiceValue& choice) -> auto& { return choice.exported(); })) return;
   if (select([](const TChoiceValue& choice) -> auto& { return choice.value; })) return;
-  if (field.groupType == ftComboBox && (field.fieldFlags & ffEdit)) setTypedText(field, textOf(value));
+  if (field.groupType == ftComboBox && (field.data.fieldFlags & ffEdit)) setTypedText(field, textOf(value));
 }
 
 class FormFiller {
@@ -87,7 +89,7 @@ class FormFiller {
     const auto [kids, isNew] = kids_.try_emplace(parent);
     for (size_t i = 0; isNew && i < parent->kids.size(); ++i) {
       if (parent->kids[i]->IsInUse())
-        kids->second.emplace(parent->kids[i]->name.toUnicode(), parent->kids[i]);
+        kids->second.emplace(parent->kids[i]->data.name.toUnicode(), parent->kids[i]);
     }
     const auto found = kids->second.find(name);
     return found == kids->second.end() ? nullptr : found->second;
@@ -107,7 +109,7 @@ class FormFiller {
       case ftListBox:
         return setChoiceValue(field, value);
       case ftText:
-        return setFieldText(field, &CPDFField::value, textOf(value));
+        return setFieldText(field, &TFieldData::value, textOf(value));
       default:
         return;
     }

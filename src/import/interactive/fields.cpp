@@ -112,18 +112,19 @@ void selectChoices(const Value& value, const Value& indices, CPDFField& field) {
   for (const TDualString& text : texts) wanted.insert(text.toUnicode());
   const std::unordered_set<std::u16string> given = wanted;
   for (const uint32_t index : indices.Numbers<uint32_t>()) {
-    if (index >= field.choiceValues.size()) continue;
-    TChoiceValue& line = field.choiceValues[index];
+    if (index >= field.data.choiceValues.size()) continue;
+    TChoiceValue& line = field.data.choiceValues[index];
     line.selected = given.contains(line.exported().toUnicode());
     wanted.erase(line.exported().toUnicode());
   }
-  for (TChoiceValue& line : field.choiceValues)
+  for (TChoiceValue& line : field.data.choiceValues)
     line.selected |= wanted.erase(line.exported().toUnicode()) > 0;
-  for (TChoiceValue& line : field.choiceValues) line.selected |= wanted.erase(line.value.toUnicode()) > 0;
+  for (TChoiceValue& line : field.data.choiceValues)
+    line.selected |= wanted.erase(line.value.toUnicode()) > 0;
   for (const TDualString& text : texts) {
-    if (wanted.contains(text.toUnicode())) field.value = text;
+    if (wanted.contains(text.toUnicode())) field.data.value = text;
   }
-  if (!field.value.isUnicode()) field.value.PDFDocToAnsi();
+  if (!field.data.value.isUnicode()) field.data.value.PDFDocToAnsi();
 }
 
 // `node` is the dictionary of the field. Some files have its values in the widget.
@@ -131,26 +132,26 @@ void readValues(const FieldNode& node, const Dict& widget, CPDFField& field) {
   const auto entry = [&](std::string_view key) {
     return node.Inherited(key) ? node.Inherited(key) : widget[key];
   };
-  field.fieldFlags = entry("/Ff").Int().value_or(0);
+  field.data.fieldFlags = entry("/Ff").Int().value_or(0);
   switch (field.groupType) {
     case ftText:
-      field.value = textOf(entry("/V"));
-      field.defValue = textOf(entry("/DV"));
-      field.maxLen = std::max(entry("/MaxLen").Int().value_or(0), 0);
-      entry("/DataPrep").Get(field.dataPrep);
+      field.data.value = textOf(entry("/V"));
+      field.data.defValue = textOf(entry("/DV"));
+      field.data.maxLen = std::max(entry("/MaxLen").Int().value_or(0), 0);
+      entry("/DataPrep").Get(field.data.dataPrep);
       return;
     case ftComboBox:
     case ftListBox:
       for (const Value& option : entry("/Opt").AsArray())
-        field.choiceValues.push_back(listedChoice(optionOf(option)));
+        field.data.choiceValues.push_back(listedChoice(optionOf(option)));
       selectChoices(entry("/V"), entry("/I"), field);
-      field.defValue = entry("/DV").AnsiText();
-      field.defaultChoices = entry("/DV").IsArray() ? entry("/DV").Texts() : std::vector<TDualString>();
-      field.topIndex = std::max(entry("/TI").Int().value_or(0), 0);
+      field.data.defValue = entry("/DV").AnsiText();
+      field.data.defaultChoices = entry("/DV").IsArray() ? entry("/DV").Texts() : std::vector<TDualString>();
+      field.data.topIndex = std::max(entry("/TI").Int().value_or(0), 0);
       return;
     case ftCheckBox:
     case ftRadioBtn:
-      if (entry("/DV")) field.defState = entry("/DV").IsName("/Off") ? cbUnChecked : cbChecked;
+      if (entry("/DV")) field.data.defState = entry("/DV").IsName("/Off") ? cbUnChecked : cbChecked;
       return;
     default:
       return;
@@ -191,14 +192,15 @@ std::optional<TChoiceValue> optionOfButton(Import& importer, const FieldNode& wi
 // `owner` has the value: the box itself, or the field whose last widget it is.
 void joinButtons(Import& importer, const FieldNode& widget, CPDFField& box, CPDFField& owner) {
   const size_t place = &owner == &box ? 0 : owner.kids.size() - 1;
-  if (owner.choiceValues.size() == place) {
-    if (auto option = optionOfButton(importer, widget, box)) owner.choiceValues.push_back(std::move(*option));
+  if (owner.data.choiceValues.size() == place) {
+    if (auto option = optionOfButton(importer, widget, box))
+      owner.data.choiceValues.push_back(std::move(*option));
   }
   if (&owner == &box) return;
   const bool isDefault = isSameName(widget.Inherited("/DV").Name(), box.expValue);
   owner.checked |= box.checked;
   if (owner.fieldType == ftRadioBtn) {
-    if (isDefault) box.defState = cbChecked;
+    if (isDefault) box.data.defState = cbChecked;
     if (box.checked) owner.expValue = box.expValue;
   } else {
     if (isDefault) owner.defaultKid = &box;
@@ -209,16 +211,22 @@ void joinButtons(Import& importer, const FieldNode& widget, CPDFField& box, CPDF
 // What fields and widgets have alike.
 
 void readNames(const Dict& dict, CPDFField& field) {
-  field.name = dict["/T"].AnsiText();
-  field.mapName = dict["/TM"].AnsiText();
-  field.toolTip = dict["/TU"].AnsiText();
+  field.data.name = dict["/T"].AnsiText();
+  field.data.mapName = dict["/TM"].AnsiText();
+  field.data.toolTip = dict["/TU"].AnsiText();
 }
 
 void readActions(Import& importer, const Dict& dict, CPDFField& field) {
   if (!importer.Wants(ifJSActions)) return;
   field.action = readAction(importer, dict["/A"]);
   readAdditionalActions(importer, dict["/AA"], EventsOf::Field, field.addActions);
-  field.isCalcField = std::ranges::count(field.addActions, int32_t{oeOnCalc}, &TEventAction::event) > 0;
+  std::vector<TEventAction>& events = field.addActions;
+  const auto ofValue = std::stable_partition(events.begin(), events.end(), [](const TEventAction& entry) {
+    return !TFieldData::IsValueEvent(entry.event);
+  });
+  field.data.valueEvents.assign(ofValue, events.end());
+  events.erase(ofValue, events.end());
+  importer.State<InputForm>().hasNewCalcField |= field.IsCalcField();
 }
 
 // Later operators override earlier ones, so the text begins with those of the form.
@@ -265,7 +273,7 @@ CPDFField& addParent(Import& importer, const FieldNode& node) {
   CPDFField& parent = addField(importer, ftGroup, groupOf(importer, node.parent), nullptr);
   readNames(node.dict, parent);
   readActions(importer, node.dict, parent);
-  parent.fieldFlags = node.dict["/Ff"].Int().value_or(0);
+  parent.data.fieldFlags = node.dict["/Ff"].Int().value_or(0);
   importer.map.Set<CPDFField, Role>(node.dict.Self(), &parent);
   if (!knownField<CPDFField>(importer, node)) importer.map.Set<CPDFField>(node.dict.Self(), &parent);
   return parent;
@@ -287,7 +295,7 @@ void makeOwner(Import& importer, const FieldNode& node, const Dict& widget, int3
     readTextLook(importer, node, owner);
   }
   readValues(node, widget, owner);
-  if (type == ftRadioBtn) owner.fieldFlags |= ffRadio;
+  if (type == ftRadioBtn) owner.data.fieldFlags |= ffRadio;
   if (type == ftRadioBtn || type == ftCheckBox) noteButtonOptions(importer, node.dict);
 }
 
@@ -310,20 +318,20 @@ CPDFField* ownerFor(Import& importer, const FieldNode& widget, int32_t type) {
 
 // A field without flags would inherit those of its groups; their other fields have them as their own.
 void keepFromInheritingFlags(const CPDFField& field) {
-  if (field.fieldFlags != 0) return;
+  if (field.data.fieldFlags != 0) return;
   for (CPDFField* group = field.parent; group && group->groupType == ftGroup; group = group->parent)
-    group->fieldFlags = 0;
+    group->data.fieldFlags = 0;
 }
 
 void joinOwner(const Dict& widget, CPDFField& field, const CPDFField& owner) {
   field.sharedName = true;
-  field.name.Clear();
-  field.fieldFlags = owner.fieldType == ftRadioBtn ? 0 : widget["/Ff"].Int().value_or(0);
+  field.data.name.Clear();
+  field.data.fieldFlags = owner.fieldType == ftRadioBtn ? 0 : widget["/Ff"].Int().value_or(0);
   if (field.fieldType != ftText) return;
-  field.maxLen = std::max(widget["/MaxLen"].Int().value_or(owner.maxLen), 0);
+  field.data.maxLen = std::max(widget["/MaxLen"].Int().value_or(owner.data.maxLen), 0);
   // Some files give a widget a value of its own, and viewers show that.
-  if (TDualString own = textOf(widget["/V"]); own.toUnicode() != owner.value.toUnicode())
-    field.value = std::move(own);
+  if (TDualString own = textOf(widget["/V"]); own.toUnicode() != owner.data.value.toUnicode())
+    field.data.value = std::move(own);
 }
 
 // In the order of the input, also where its fields arrive page by page.
@@ -334,7 +342,7 @@ void importCalcOrder(Import& importer, FormState& forms) {
   std::unordered_set<const CPDFField*> listed;
   for (const Value& value : acroFormOf(importer)["/CO"].AsArray()) {
     CPDFField* field = importer.map.Find<CPDFField>(value);
-    if (field && field->IsInUse() && field->isCalcField && listed.insert(field).second)
+    if (field && field->IsInUse() && field->IsCalcField() && listed.insert(field).second)
       order.push_back(field);
   }
   if (std::exchange(form.hasCalcOrder, true))
@@ -377,7 +385,6 @@ void readWidgetAnnot(Import& importer, const Dict& widget) {
   if (type == ftText && widget["/PMD"].IsDict()) field.privateData = copyRawObject(importer, widget["/PMD"]);
 
   InputForm& form = importer.State<InputForm>();
-  form.hasNewCalcField |= field.isCalcField;
   if (type == ftSignature && !(form.firstSigField && form.firstSigField->IsInUse()))
     form.firstSigField = &field;
 }

@@ -54,8 +54,8 @@ void readIconFit(const Value& value, CPDFButton& button) {
 }
 
 constexpr KeyRow<CPDFButton> kButtonKeys[] = {
-    {"/AC", ansiInto<&CPDFButton::defValue>},
-    {"/CA", ansiInto<&CPDFButton::value>},
+    {"/AC", ansiInto<&CPDFButton::downCaption>},
+    {"/CA", ansiInto<&CPDFButton::caption>},
     {"/IF", readIconFit},
     {"/RC", ansiInto<&CPDFButton::rolloverCaption>},
     {"/TP", into<&CPDFButton::captionPos>},

@@ -17,8 +17,4 @@ int32_t appendToChain(CPDFAction*& first, CPDFAction& action);
 // The same for the chain of an event.
 int32_t SetListEntryByKey(std::vector<TEventAction>& events, int32_t event, CPDFAction& action);
 
-// Takes the actions out of every chain of the document; their successors move up. Their handles stay valid. A
-// bookmark or link that is left with nothing to do is deleted.
-void DeleteActionObj(Document& doc, const std::vector<CPDFAction*>& actions);
-
 }  // namespace Vidudi

@@ -10,6 +10,7 @@
 #include "document/state/navigation.h"
 #include "interactive/actions/action_chains.h"
 #include "interactive/checks.h"
+#include "interactive/forms/fields/field_tree.h"
 
 namespace Vidudi {
 namespace {
@@ -48,15 +49,15 @@ ObjectActions::ObjectActions(Document& doc, int32_t objectType, int32_t handle)
       break;
     case otCatalog:
       main_ = &doc.catalog->openAction;
-      events_ = &doc.catalog->actions;
+      events_ = {&doc.catalog->actions};
       break;
     case otField:
       field_ = &objectAt(doc.forms->fields, handle, kInvalidFieldHandle);
       main_ = &field_->action;
-      events_ = &field_->addActions;
+      events_ = {&field_->addActions, &ownerOf(*field_).data.valueEvents};
       break;
     case otPage:
-      events_ = &objectAt(doc.pages, int64_t{handle} - 1, kInvalidObjectHandle).actions;
+      events_ = {&objectAt(doc.pages, int64_t{handle} - 1, kInvalidObjectHandle).actions};
       break;
     case otPageLink:
       if (auto* link = dynamic_cast<CPDFLinkAnnot*>(
@@ -82,8 +83,8 @@ void ObjectActions::Attach(int32_t event, CPDFAction& action) {
   }
   // Unknown events of the document are written as this one, and share its chain.
   if (event > oeOnAfterPrinting) event = oeOnBeforeClosing;
-  DEDIRO::throwIfFailed(SetListEntryByKey(*events_, event, action));
-  if (event == oeOnCalc) addCalculation();
+  if (field_ && event == oeOnCalc) return attachCalculation(action);
+  DEDIRO::throwIfFailed(SetListEntryByKey(eventsFor(event), event, action));
 }
 
 bool ObjectActions::Detach(const CPDFAction& action) {
@@ -93,10 +94,8 @@ bool ObjectActions::Detach(const CPDFAction& action) {
   const auto place = std::ranges::find_if(all, [&](const Place& each) { return *each.link == &action; });
   if (place == all.end()) return false;
   unlink(*place);
-  if (field_ && place->event == oeOnCalc &&
-      std::ranges::count(*events_, oeOnCalc, &TEventAction::event) == 0) {
-    std::erase(doc_.forms->calcOrder, field_);
-  }
+  if (field_ && place->event == oeOnCalc && !ownerOf(*field_).IsCalcField())
+    std::erase(doc_.forms->calcOrder, &ownerOf(*field_));
   return true;
 }
 
@@ -111,8 +110,9 @@ std::vector<ObjectActions::Place> ObjectActions::places() const {
     walkChain(first, [&](CPDFAction** link) { all.push_back({link, event}); });
   };
   if (main_) addChain(*main_, oeOnMouseUp);
-  if (!events_) return all;
-  for (TEventAction& entry : *events_) addChain(entry.action, entry.event);
+  for (std::vector<TEventAction>* events : events_) {
+    for (TEventAction& entry : *events) addChain(entry.action, entry.event);
+  }
   return all;
 }
 
@@ -125,9 +125,10 @@ ObjectActions::Place ObjectActions::placeAt(int32_t index) const {
 void ObjectActions::unlink(const Place& place) {
   // An imported ring would lead to the action once more.
   if (main_) openRing(*main_);
-  if (events_) std::ranges::for_each(*events_, openRing, &TEventAction::action);
+  for (auto* events : events_) std::ranges::for_each(*events, openRing, &TEventAction::action);
   if (*place.link) *place.link = (*place.link)->next;
-  if (events_) std::erase_if(*events_, [](const TEventAction& entry) { return !entry.action; });
+  for (auto* events : events_)
+    std::erase_if(*events, [](const TEventAction& entry) { return !entry.action; });
 }
 
 bool ObjectActions::isMainEvent(int32_t event) const {
@@ -153,10 +154,16 @@ void ObjectActions::checkEvent(int32_t event) const {
   }
 }
 
-void ObjectActions::addCalculation() {
+std::vector<TEventAction>& ObjectActions::eventsFor(int32_t event) const {
+  return *(field_ && TFieldData::IsValueEvent(event) ? events_.back() : events_.front());
+}
+
+void ObjectActions::attachCalculation(CPDFAction& action) {
+  CPDFField& field = ownerOf(*field_);
+  const bool isNew = !field.IsCalcField();
+  DEDIRO::throwIfFailed(SetListEntryByKey(eventsFor(oeOnCalc), oeOnCalc, action));
   std::vector<CPDFField*>& order = doc_.forms->calcOrder;
-  if (!field_->isCalcField || std::ranges::count(order, field_) == 0) order.push_back(field_);
-  field_->isCalcField = true;
+  if (isNew || std::ranges::count(order, &field) == 0) order.push_back(&field);
 }
 
 }  // namespace Vidudi

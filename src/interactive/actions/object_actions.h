@@ -44,14 +44,15 @@ class ObjectActions {
   void unlink(const Place& place);
   bool isMainEvent(int32_t event) const;
   void checkEvent(int32_t event) const;
-  void addCalculation();
+  std::vector<TEventAction>& eventsFor(int32_t event) const;
+  void attachCalculation(CPDFAction& action);
 
   Document& doc_;
   int32_t type_;
   CPDFAction** main_ = nullptr;
-  std::vector<TEventAction>* events_ = nullptr;
-  CPDFAction* self_ = nullptr;  // for otAction
-  CPDFField* field_ = nullptr;  // for otField
+  std::vector<std::vector<TEventAction>*> events_;  // of a field: those of the widget and of the value
+  CPDFAction* self_ = nullptr;                      // for otAction
+  CPDFField* field_ = nullptr;                      // for otField
 };
 
 }  // namespace Vidudi

@@ -4,20 +4,18 @@
 #include <utility>
 
 #include "document/document.h"
+#include "document/holders.h"
 #include "document/state/annotations.h"
 #include "document/state/catalog.h"
-#include "document/state/navigation.h"
-#include "document/state/resources.h"
 #include "interactive/checks.h"
 #include "interactive/retire.h"
 
 namespace Vidudi {
 namespace {
 
-bool detachScript(CPDFAction*& action) {
-  if (!action || action->type != atJavaScript) return false;
-  action = nullptr;
-  return true;
+bool isDetached(const CPDFAction& action, ActionHolder::Kind holder) {
+  if (holder == ActionHolder::Kind::Action || holder == ActionHolder::Kind::Field) return false;
+  return holder == ActionHolder::Kind::Event || action.type == atJavaScript;
 }
 
 }  // namespace
@@ -43,16 +41,12 @@ CPDFAction* findJavaScript(const Document& doc, const DEDIRO::TDualString& name)
 void deleteJavaScripts(Document& doc) { retireAll(doc, doc.catalog->javaScripts); }
 
 void detachJavaScriptActions(Document& doc) {
-  doc.catalog->actions.clear();
-  detachScript(doc.catalog->openAction);
-  for (const auto& page : doc.pages) page->actions.clear();
-  for (const auto& page : doc.resources->namedTemplates) page->actions.clear();
-  for (const auto& bookmark : doc.navigation->outlines.items) detachScript(bookmark->action);
-  for (const auto& annotation : doc.annotations->annots) {
-    auto* link = dynamic_cast<CPDFLinkAnnot*>(annotation.get());
+  visitActionLinks(doc, [](CPDFAction*& action, const ActionHolder& holder) {
+    if (!action || !isDetached(*action, holder.kind)) return;
+    action = nullptr;
     // An imported link that had nothing else would lead to the first page.
-    if (link && detachScript(link->action) && !link->dest) link->dest = {.page = CPDFDestination::kLostPage};
-  }
+    if (holder.link && !holder.link->dest) holder.link->dest = {.page = CPDFDestination::kLostPage};
+  });
 }
 
 }  // namespace Vidudi

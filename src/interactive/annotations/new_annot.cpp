@@ -6,16 +6,16 @@
 #include "content/canvas.h"
 #include "content/color/spaces.h"
 #include "content/draw/graphics_state.h"
-#include "document/state/structure.h"
+#include "content/marks/annotation_tags.h"
 #include "interactive/checks.h"
 #include "interactive/widget_geometry.h"
 
 namespace Vidudi {
 namespace {
 
-void AddAnnotStructElem(CPDFStructTreeRoot& tree, CPDFBaseAnnot& annotation) {
-  annotation.page->tabOrder = toStructure;
-  annotation.structParent = tree.AddAnnotElem(annotation, *annotation.page);
+void AddAnnotStructElem(Context& context, CPDFBaseAnnot& annotation) {
+  annotation.structParent = tagAnnotation(context, annotation, *annotation.page);
+  if (annotation.structParent >= 0) annotation.page->tabOrder = toStructure;
 }
 
 void putOnPage(CPDFBaseAnnot& annotation) {
@@ -56,7 +56,7 @@ int32_t finishAnnot(Context& context, CPDFBaseAnnot& annotation) {
   putOnPage(annotation);
   const auto* markup = dynamic_cast<const CPDFAnnotation*>(&annotation);
   if (markup && markup->popup) putOnPage(*markup->popup);
-  if (CPDFStructTreeRoot* tree = context.doc.structure->tree.get()) AddAnnotStructElem(*tree, annotation);
+  AddAnnotStructElem(context, annotation);
   return annotation.handle;
 }
 

@@ -6,6 +6,7 @@
 
 #include "content/canvas.h"
 #include "content/numbers.h"
+#include "document/removal.h"
 #include "document/state/annotations.h"
 #include "document/state/structure.h"
 #include "interactive/annotations/appearances.h"
@@ -165,9 +166,7 @@ void moveAnnotation(CPDFBaseAnnot& annotation, const Box& rect) {
 
 void deleteAnnotation(Document& doc, CPDFBaseAnnot& annotation) {
   doc.structure->DeleteTree();
-  annotation.ClearInUse();
-  const CPDFAnnotation* comment = asComment(annotation);
-  if (comment && comment->popup) comment->popup->ClearInUse();
+  removeAnnotation(annotation);
 }
 
 int32_t beginAnnotAppearance(Context& context, CPDFBaseAnnot& annotation) {

@@ -31,7 +31,7 @@ int32_t handleOfName(Context& context, std::u16string_view name) {
 CPDFField* findUnnamedField(const FormState& forms) {
   for (size_t front = 0, end = forms.fields.size(); front < end; ++front, --end) {
     for (CPDFField* field : {forms.fields[front].get(), forms.fields[end - 1].get()}) {
-      if (field->IsInUse() && field->name.empty()) return field;
+      if (field->IsInUse() && field->data.name.empty()) return field;
     }
   }
   return nullptr;
@@ -174,8 +174,9 @@ int32_t CPDF::SortFieldsByIndex() {
 }
 int32_t CPDF::SortFieldsByName() {
   return Guarded("SortFieldsByName", [](Context& context) {
-    openPageOf(context).fields.Sort(
-        [](const auto* a, const auto* b) { return DEDIRO::textLess(asField(*b).name, asField(*a).name); });
+    openPageOf(context).fields.Sort([](const auto* a, const auto* b) {
+      return DEDIRO::textLess(nameOf(asField(*b)), nameOf(asField(*a)));
+    });
   });
 }
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "content/canvas.h"
+#include "document/removal.h"
 #include "document/state/annotations.h"
 #include "document/state/catalog.h"
 #include "document/state/forms.h"
@@ -71,16 +72,16 @@ void PlaceTemplateForFlatten(FlatPage& page, const CPDFField& widget, CPDFPage& 
              deviceColor(widget.borderColor, widget.borderColorSpace));
 }
 
-void FlattenButton(FlatPage& page, CPDFField& widget) {
-  CPDFPage* icon = iconOf(widget);
-  CPDFPage* picture = widget.stateAppearances[bsUp].on;
+void FlattenButton(FlatPage& page, CPDFButton& button) {
+  CPDFPage* picture = button.stateAppearances[bsUp].on;
   if (!picture) {
-    return page.DrawWidget(
-        widget, [&](WidgetCanvas& canvas) { drawButton(canvas, widget, Press::Up, icon, widget.value); });
+    return page.DrawWidget(button, [&](WidgetCanvas& canvas) {
+      drawButton(canvas, button, Press::Up, button.upImage, button.caption);
+    });
   }
   DEDIRO::throwIfFailed(picture->LoadContent());
-  if (picture->content.GetMemSize() == 0) picture = icon;
-  if (picture) PlaceTemplateForFlatten(page, widget, *picture);
+  if (picture->content.GetMemSize() == 0) picture = button.upImage;
+  if (picture) PlaceTemplateForFlatten(page, button, *picture);
 }
 
 // Only an imported box has pictures by now. They may show an outline or a mark of which its properties know
@@ -97,7 +98,7 @@ void FlattenCheckBox(const FormState& forms, FlatPage& page, const CPDFField& bo
 // Only the picture has what a script made of the value.
 bool showsFormattedValue(const CPDFField& widget) {
   const auto isFormatted = [](const CPDFField& field) {
-    return std::ranges::count(field.addActions, int32_t{oeOnFormat}, &TEventAction::event) > 0;
+    return std::ranges::count(field.data.valueEvents, int32_t{oeOnFormat}, &TEventAction::event) > 0;
   };
   if (!isFormatted(widget) && !isFormatted(ownerOf(widget))) return false;
   DEDIRO::throwIfFailed(widget.appearance->LoadContent());
@@ -128,7 +129,7 @@ void flattenVariableText(Context& context, FlatPage& page, CPDFField& widget) {
 void flattenField(Context& context, FlatPage& page, CPDFField& widget) {
   switch (widget.fieldType) {
     case ftButton:
-      return FlattenButton(page, widget);
+      return FlattenButton(page, static_cast<CPDFButton&>(widget));
     case ftCheckBox:
       return FlattenCheckBox(*context.doc.forms, page, widget);
     case ftComboBox:
@@ -151,7 +152,7 @@ bool flattenFields(Context& context, CPDFPage& target) {
       hasSignature = true;
       widget.action = nullptr;
       widget.addActions.clear();
-      widget.isCalcField = false;
+      widget.data.valueEvents.clear();
     } else if ((widget.annotFlags & afPrint) && !(widget.annotFlags & afHidden)) {
       page.DrawInLayer(widget.optionalContent, [&] { flattenField(context, page, widget); });
     }
@@ -197,9 +198,7 @@ void removeAnnots(CPDFPage& page, uint32_t flags) {
       kept.push_back(&annotation);
       continue;
     }
-    annotation.ClearInUse();
-    const auto* markup = dynamic_cast<const CPDFAnnotation*>(&annotation);
-    if (markup && markup->popup) markup->popup->ClearInUse();
+    removeAnnotation(annotation);
   }
   page.annots.Clear();
   for (CPDFBaseAnnot* annotation : kept) page.AddAnnot(*annotation);

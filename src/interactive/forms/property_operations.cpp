@@ -63,17 +63,17 @@ int32_t kindFlags(const CPDFField& field) {
   return field.groupType == ftButton ? ffPushButton : 0;
 }
 
-void setFlags(CPDFField& field, uint32_t flags, bool reset) {
+void setFlags(CPDFField& widget, uint32_t flags, bool reset) {
+  CPDFField& owner = ownerOf(widget);
   if (reset) {
-    field.fieldFlags = kindFlags(field);
-    field.annotFlags = 0;
+    widget.data.fieldFlags = kindFlags(widget);  // it may have been imported with some of its own
+    owner.data.fieldFlags = kindFlags(owner);
+    widget.annotFlags = 0;
   }
-  field.fieldFlags |= static_cast<int32_t>(flags & kFieldFlags);
-  field.annotFlags |= static_cast<int32_t>((flags & kWidgetFlags) >> kWidgetFlagsShift);
-  if (field.groupType != ftText || !(flags & ffPassword)) return;
-  // The value may stand with the other widgets, and in pictures that they have already.
-  ownerOf(field).fieldFlags |= ffPassword;
-  resetAppearances(field);
+  owner.data.fieldFlags |= static_cast<int32_t>(flags & kFieldFlags);
+  widget.annotFlags |= static_cast<int32_t>((flags & kWidgetFlags) >> kWidgetFlagsShift);
+  // The value may stand in pictures that the widgets have already.
+  if (widget.groupType == ftText && (flags & ffPassword)) resetAppearances(widget);
 }
 
 void ApplyFieldOrientation(Context& context, CPDFField& field, int32_t angle) {
@@ -87,8 +87,13 @@ void ApplyFieldOrientation(Context& context, CPDFField& field, int32_t angle) {
 }
 
 void setToolTip(CPDFField& widget, TDualString text) {
-  widget.toolTip.Clear();  // it may have been imported with one of its own
-  describedField(widget).toolTip = std::move(text);
+  widget.data.toolTip.Clear();  // it may have been imported with one of its own
+  describedField(widget).data.toolTip = std::move(text);
+}
+
+void setMapName(CPDFField& widget, TDualString name) {
+  widget.data.mapName.Clear();
+  ownerOf(widget).data.mapName = std::move(name);
 }
 
 int32_t answerText(const TDualString& text, const void** value, uint32_t* isUnicode) {
@@ -167,13 +172,13 @@ int32_t CPDF::GetFieldIndex(uint32_t field) {
   return AnswerNumber("GetFieldIndex", [&](Context& context) { return fieldAt(context, field).fieldIndex; });
 }
 int32_t CPDF::SetMaxFieldLen(uint32_t field, int32_t length) {
-  return Guarded("SetMaxFieldLen", [&](Context& context) {
-    asTextField(fieldAt(context, field)).maxLen = std::max(length, 0);
-  });
+  return Guarded("SetMaxFieldLen",
+                 [&](Context& context) { setMaxLength(asTextField(fieldAt(context, field)), length); });
 }
 int32_t CPDF::GetMaxFieldLen(uint32_t field) {
-  return AnswerNumber("GetMaxFieldLen",
-                      [&](Context& context) { return asTextField(fieldAt(context, field)).maxLen; });
+  return AnswerNumber("GetMaxFieldLen", [&](Context& context) {
+    return maxLengthInEffect(asTextField(fieldAt(context, field)));
+  });
 }
 
 // The look.
@@ -281,29 +286,27 @@ int32_t CPDF::SetFieldName(uint32_t field, const char* name) {
     require(!given.parent || given.parent->fieldType != ftRadioBtn, kWrongFieldType);  // buttons have none
     FormState& forms = *context.doc.forms;
     CPDFField& named = fieldToRename(forms, given, TDualString(text).toUnicode());
-    named.name.AssignAnsi(text);
+    named.data.name.AssignAnsi(text);
     forms.names.Note(named);
   });
 }
 int32_t CPDF::GetFieldName(uint32_t field, const void** name) {
   uint32_t isUnicode = 0;
   return Guarded("GetFieldName", [&](Context& context) {
-    return answerText(fieldAt(context, field).name, name, &isUnicode);
+    return answerText(nameOf(fieldAt(context, field)), name, &isUnicode);
   });
 }
 int32_t CPDF::SetFieldMapNameA(uint32_t field, const char* name) {
-  return Guarded("SetFieldMapName", [&](Context& context) {
-    editableField(context, field).mapName.AssignAnsi(viewOrEmpty(name));
-  });
+  return Guarded("SetFieldMapName",
+                 [&](Context& context) { setMapName(editableField(context, field), dualText(name)); });
 }
 int32_t CPDF::SetFieldMapNameW(uint32_t field, const char16_t* name) {
-  return Guarded("SetFieldMapName", [&](Context& context) {
-    editableField(context, field).mapName.AssignUnicode(viewOrEmpty(name));
-  });
+  return Guarded("SetFieldMapName",
+                 [&](Context& context) { setMapName(editableField(context, field), dualText(name)); });
 }
 int32_t CPDF::GetFieldMapName(uint32_t field, const void** name, uint32_t* isUnicode) {
   return Guarded("GetFieldMapName", [&](Context& context) {
-    return answerText(fieldAt(context, field).mapName, name, isUnicode);
+    return answerText(textInEffect(fieldAt(context, field), &TFieldData::mapName), name, isUnicode);
   });
 }
 int32_t CPDF::SetFieldToolTipA(uint32_t field, const char* text) {

@@ -22,14 +22,14 @@ using DEDIRO::TDualString;
 using DEDIRO::viewOrEmpty;
 
 void setValue(Context& context, uint32_t handle, TDualString value) {
-  setFieldText(asTextField(editableField(context, handle)), &CPDFField::value, std::move(value));
+  setFieldText(asTextField(editableField(context, handle)), &TFieldData::value, std::move(value));
 }
 
 void setValues(Context& context, uint32_t handle, TDualString value, TDualString defaultValue,
                int32_t align) {
   CPDFField& owner = ownerOf(asTextField(editableField(context, handle)));
-  setFieldText(owner, &CPDFField::value, std::move(value));
-  setFieldText(owner, &CPDFField::defValue, std::move(defaultValue));
+  setFieldText(owner, &TFieldData::value, std::move(value));
+  setFieldText(owner, &TFieldData::defValue, std::move(defaultValue));
   owner.textAlign = align & kAlignmentBits;
   for (CPDFField* widget : owner.kids) widget->textAlign = owner.textAlign;
 }
@@ -41,7 +41,7 @@ int32_t addEntry(Context& context, uint32_t handle, TChoiceValue entry) {
 }
 
 const TChoiceValue& entryAt(const CPDFField& field, uint32_t index) {
-  const auto& entries = ownerOf(field).choiceValues;
+  const auto& entries = ownerOf(field).data.choiceValues;
   require(index < entries.size(), kNoSuchValueIndex);
   return entries[index];
 }
@@ -66,7 +66,7 @@ size_t answerExportValue(FormState& forms, CPDFField& field, const void*& value)
   }
   if (field.groupType == ftComboBox) {
     const TChoiceValue* selected = firstSelected(owner);
-    const TDualString& text = selected ? selected->exported() : owner.value;
+    const TDualString& text = selected ? selected->exported() : owner.data.value;
     value = text.data();
     return text.length() * (text.isUnicode() ? sizeof(char16_t) : 1);
   }
@@ -93,8 +93,8 @@ int32_t setExportValue(FormState& forms, CPDFField& field, uint32_t index, TChoi
   // An imported field may export from a list beside the states of its widgets.
   CPDFField& owner = target.groupType == ftRadioBtn ? target : ownerOf(box);
   const auto place = static_cast<size_t>(std::ranges::find(owner.kids, &box) - owner.kids.begin());
-  if (place < owner.choiceValues.size())
-    owner.choiceValues[place] = {.expValue = {}, .value = entry.expValue};
+  if (place < owner.data.choiceValues.size())
+    owner.data.choiceValues[place] = {.expValue = {}, .value = entry.expValue};
   setCheckBoxState(box, entry.selected);
   return 0;
 }
@@ -126,10 +126,10 @@ int32_t CPDF::GetTextFieldValue(uint32_t field, const void** value, uint32_t* va
     CPDFField& given = fieldAt(context, field);
     require(value && valueIsUnicode && defaultValue && defaultIsUnicode, kNullPointer);
     const CPDFField& owner = ownerOf(asTextField(given));
-    *value = owner.value.data();
-    *valueIsUnicode = *value && owner.value.isUnicode();
-    *defaultValue = owner.defValue.data();
-    *defaultIsUnicode = *defaultValue && owner.defValue.isUnicode();
+    *value = owner.data.value.data();
+    *valueIsUnicode = *value && owner.data.value.isUnicode();
+    *defaultValue = owner.data.defValue.data();
+    *defaultIsUnicode = *defaultValue && owner.data.defValue.isUnicode();
   });
 }
 
@@ -163,7 +163,7 @@ int32_t CPDF::SetCheckBoxDefState(uint32_t field, bool checked) {
 }
 int32_t CPDF::GetCheckBoxDefState(uint32_t field) {
   return Guarded("GetCheckBoxDefState", [&](Context& context) {
-    return ownerOf(ofKind(fieldAt(context, field), {ftCheckBox})).defState == cbChecked;
+    return ownerOf(ofKind(fieldAt(context, field), {ftCheckBox})).data.defState == cbChecked;
   });
 }
 int32_t CPDF::GetCheckBoxCharEx(uint32_t field) {
@@ -198,7 +198,7 @@ int32_t CPDF::GetFieldExpValCount(uint32_t field) {
   return Guarded("GetFieldExpValCount", [&](Context& context) -> size_t {
     const CPDFField& given = ofKind(fieldAt(context, field), {ftCheckBox, ftRadioBtn, ftComboBox, ftListBox});
     if (given.groupType == ftCheckBox) return 1;
-    return given.groupType == ftRadioBtn ? given.kids.size() : ownerOf(given).choiceValues.size();
+    return given.groupType == ftRadioBtn ? given.kids.size() : ownerOf(given).data.choiceValues.size();
   });
 }
 int32_t CPDF::GetFieldExpValue(uint32_t field, const void** value) {

@@ -107,19 +107,6 @@ void setBookmarkDest(Document& doc, int32_t handle, int32_t type, const DestValu
   setDestination(doc, bookmark, {.page = page, .values = toPageValues(doc, type, values), .type = type});
 }
 
-void deleteBookmark(Document& doc, size_t index) {
-  auto& items = doc.navigation->outlines.items;
-  const auto deleted = static_cast<int32_t>(index);
-  const int32_t heir = items[index]->parent == deleted ? TBookmark::kTopLevel : items[index]->parent;
-  items.erase(items.begin() + deleted);
-  for (const auto& item : items) {
-    if (item->parent == deleted) item->parent = heir;
-    if (item->parent > deleted) --item->parent;
-  }
-  auto& search = doc.navigation->bookmarkSearch;
-  if (search && search->next > index) --search->next;
-}
-
 void exchangeBookmarks(Document& doc, int32_t first, int32_t second) {
   TBookmark& a = bookmarkAt(doc, first);
   TBookmark& b = bookmarkAt(doc, second);

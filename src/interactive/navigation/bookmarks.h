@@ -27,8 +27,6 @@ int32_t addNamedBookmark(Document& doc, BookmarkEntry entry, int32_t namedDest);
 // To another page, seen as before; and to another part of its page.
 void changeBookmark(Document& doc, int32_t handle, BookmarkEntry entry, int32_t pageNumber);
 void setBookmarkDest(Document& doc, int32_t handle, int32_t type, const DestValues& values);
-// Its children move up to its parent, and the later bookmarks to lower handles.
-void deleteBookmark(Document& doc, size_t index);
 // The shape of the tree stays, and each place keeps its style and whether it is open.
 void exchangeBookmarks(Document& doc, int32_t first, int32_t second);
 

@@ -83,7 +83,7 @@ int32_t CPDF::SetBookmarkStyle(int32_t handle, uint32_t style, uint32_t color) {
 int32_t CPDF::DeleteBookmark(int32_t handle) {
   return Guarded("DeleteBookmark", [&](Context& context) {
     require(handle >= 0 && handle < countBookmarks(context), kInvalidHandle);
-    deleteBookmark(context.doc, static_cast<size_t>(handle));
+    context.doc.navigation->DeleteBookmark(static_cast<size_t>(handle));
     return countBookmarks(context);
   });
 }

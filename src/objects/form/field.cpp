@@ -1,6 +1,8 @@
 // The dictionary of a field and its widget; the values are in field_value.cpp.
 #include "objects/form/field.h"
 
+#include <algorithm>
+
 #include "objects/core/standard_names.h"
 #include "objects/layer/oc_group.h"
 #include "objects/page/page.h"
@@ -18,6 +20,10 @@ int32_t CPDFField::SetExpValue(std::string_view text) {
   return 0;
 }
 
+bool CPDFField::IsCalcField() const {
+  return std::ranges::count(data.valueEvents, int32_t{oeOnCalc}, &TEventAction::event) > 0;
+}
+
 bool CPDFField::isComplete() const {
   if (groupType != ftCheckBox) return true;
   const CPDFField* box = checkBoxWithValue();
@@ -26,8 +32,8 @@ bool CPDFField::isComplete() const {
 
 // The flags of a widget hide those of its field, which also tell a viewer of what kind that is.
 int32_t CPDFField::writtenFlags() const {
-  const bool hidesOthers = fieldFlags != 0 && isWidget() && sharedName && parent;
-  return hidesOthers ? fieldFlags | parent->fieldFlags : fieldFlags;
+  const bool hidesOthers = data.fieldFlags != 0 && isWidget() && sharedName && parent;
+  return hidesOthers ? data.fieldFlags | parent->data.fieldFlags : data.fieldFlags;
 }
 
 int32_t CPDFField::WriteObject(ObjectWriter& writer) {
@@ -40,10 +46,10 @@ int32_t CPDFField::WriteObject(ObjectWriter& writer) {
   if (isWidget()) writeWidget(keys);
   // The type stands where the name is.
   if (fieldType == ftRadioBtn || isWidget() != sharedName) keys.Name("/FT", kTypes, groupType);
-  if (fieldType == ftGroup || !sharedName) keys.Text("/T", name);
+  if (fieldType == ftGroup || !sharedName) keys.Text("/T", data.name);
   keys.Text("/NM", uniqueName);
-  keys.Text("/TU", toolTip);
-  keys.Text("/TM", mapName);
+  keys.Text("/TU", data.toolTip);
+  keys.Text("/TM", data.mapName);
   keys.Int("/F", annotFlags, 0);
   keys.Int("/Ff", writtenFlags(), 0);
   if (isWidget() && fieldType != ftText) keys.Name("/H", HighlightName(highlightMode));
@@ -99,20 +105,24 @@ void CPDFField::writeActions(KeyWriter& keys) const {
   keys.Ref("/A", action);
   SubDict events = keys.DictIfAny("/AA");
   uint32_t written = 0;  // a key must not come twice
-  for (const TEventAction& entry : addActions) {
-    if (!entry.action || !entry.action->IsInUse()) continue;
+  const auto write = [&](const TEventAction& entry) {
+    if (!entry.action || !entry.action->IsInUse()) return;
     const int32_t index = entry.event - oeOnMouseUp;
     const size_t event = index >= 0 && index < std::ssize(kFieldEvents) ? static_cast<size_t>(index) : 0;
     if (!(written >> event & 1)) events.Ref(kFieldEvents[event], entry.action);
     written |= 1u << event;
-  }
+  };
+  std::ranges::for_each(addActions, write);
+  std::ranges::for_each(data.valueEvents, write);
 }
 
 void CPDFField::VisitParts(const PartVisitor& visit) {
   visit(parent);
   visit(sigDict.get());
   visit(action);
-  for (const TEventAction& entry : addActions) visit(entry.action);
+  for (const auto* events : {&addActions, &data.valueEvents}) {
+    for (const TEventAction& entry : *events) visit(entry.action);
+  }
   visit(appearance);
   for (const TStateAppearance& state : stateAppearances) {
     visit(state.on);
@@ -124,7 +134,7 @@ void CPDFField::VisitParts(const PartVisitor& visit) {
 
 CPDFButton::CPDFButton(int32_t fieldHandle, int32_t widgets) : CPDFField(ftButton, fieldHandle, widgets) {
   textAlign = 1;
-  fieldFlags = ffPushButton | ffNoExport;
+  data.fieldFlags = ffPushButton | ffNoExport;
   annotFlags = afNone;
   highlightMode = hmPush;
 }
@@ -134,8 +144,8 @@ void CPDFButton::writeLook(SubDict& look) const {
   look.Ref("/I", upImage);
   look.Ref("/IX", downImage);
   look.Ref("/RI", rolloverImage);
-  look.Text("/CA", value);
-  look.Text("/AC", defValue);
+  look.Text("/CA", caption);
+  look.Text("/AC", downCaption);
   look.Text("/RC", rolloverCaption);
   if (iconFit) iconFit->Write(look);
   look.Int("/TP", captionPos, 0);

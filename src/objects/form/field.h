@@ -61,6 +61,36 @@ struct TStateAppearance {
   CPDFPage* off = nullptr;
 };
 
+// What belongs to the field, however many widgets show it; it is moved and copied whole. A widget of a shared
+// field leaves it to its parent, but a file may give it some entries of its own, which then hide those of the
+// parent.
+struct TFieldData {
+  static constexpr int32_t kNoDataPrep = 0x7FFFFFFF;
+
+  DEDIRO::TDualString name;     // the partial name
+  DEDIRO::TDualString mapName;  // for the export
+  DEDIRO::TDualString toolTip;
+  int32_t fieldFlags = 0;  // TFieldFlags
+
+  DEDIRO::TDualString value;  // of text fields, and of choice fields that allow other texts
+  DEDIRO::TDualString defValue;
+  bool isCleared = false;  // of a text field: the value was taken away, so that the default must not show
+  int32_t maxLen = 0;      // of a text field
+  int32_t dataPrep = kNoDataPrep;          // of an imported text field
+  std::vector<TChoiceValue> choiceValues;  // of imported buttons: the export value of each widget
+  // Of an imported list box: its default values where they are several. Without this list and a defValue the
+  // selection is the default.
+  std::optional<std::vector<DEDIRO::TDualString>> defaultChoices;
+  int32_t topIndex = 0;          // of a list box, the first line that is visible
+  int32_t defState = cbUnknown;  // of a check box, or of a button of a radio button
+
+  // The scripts that check, format and calculate the value. Other events are those of a widget.
+  std::vector<TEventAction> valueEvents;
+  static constexpr bool IsValueEvent(int32_t event) {
+    return event >= oeOnKeyStroke && event <= oeOnValidate;
+  }
+};
+
 class CPDFField : public DEDIRO::CBaseObject {
  public:
   // Its index in the list of the document, and the number of widgets that its page has already.
@@ -74,6 +104,13 @@ class CPDFField : public DEDIRO::CBaseObject {
   int32_t WriteObject(ObjectWriter& writer) final;
   void VisitParts(const PartVisitor& visit) override;
 
+  // Takes a widget out of its field, or a field out of its group. What the field has for this widget goes
+  // too.
+  void RemoveKid(const CPDFField& kid);
+  bool IsCalcField() const;  // has a script that calculates its value
+  // After the states or the number of the kids of a shared check box have changed.
+  void UpdateValueKid();
+
   int32_t fieldType;
   int32_t groupType;  // of a shared field the type of its kids, otherwise the fieldType
   int32_t handle;
@@ -81,26 +118,9 @@ class CPDFField : public DEDIRO::CBaseObject {
   std::vector<CPDFField*> kids;
   bool sharedName = false;
 
-  DEDIRO::TDualString name;        // the partial name
-  DEDIRO::TDualString uniqueName;  // of the widget on its page
-  DEDIRO::TDualString mapName;     // for the export
-  DEDIRO::TDualString toolTip;
-  int32_t fieldFlags = 0;  // TFieldFlags
+  TFieldData data;
 
-  // Values by type: text fields and choice fields that allow other texts; push buttons have their captions
-  // here.
-  DEDIRO::TDualString value;
-  DEDIRO::TDualString defValue;
-  bool isCleared = false;  // of a text field: the value was taken away, so that the default must not show
-  std::vector<TChoiceValue> choiceValues;  // of imported buttons: the export value of each widget
-  // Of an imported list box: its default values where they are several. Without this list and a defValue the
-  // selection is the default.
-  std::optional<std::vector<DEDIRO::TDualString>> defaultChoices;
-  int32_t topIndex = 0;           // of a list box, the first line that is visible
-  int32_t maxLen = 0;             // of a text field
-  int32_t dataPrep = 0x7FFFFFFF;  // of an imported text field
-  bool checked = false;
-  int32_t defState = cbUnknown;
+  bool checked = false;                   // of a field: one of its widgets is on
   TPDFName expValue;                      // of a check box, the name of its checked state
   CPDFField* valueKid = nullptr;          // of a shared check box, the first kid that is on
   const CPDFField* defaultKid = nullptr;  // of an imported one, the kid that is on by default
@@ -109,6 +129,7 @@ class CPDFField : public DEDIRO::CBaseObject {
       iconRect;  // of a signature: where its appearance tells of its validity
 
   // The widget.
+  DEDIRO::TDualString uniqueName;  // on its page
   CPDFPage* page = nullptr;
   std::array<double, 4> rect{};  // x1, y1, x2, y2
   int32_t annotFlags = afPrint;
@@ -131,7 +152,6 @@ class CPDFField : public DEDIRO::CBaseObject {
 
   CPDFAction* action = nullptr;  // when the mouse button is released
   std::vector<TEventAction> addActions;
-  bool isCalcField = false;                    // has a script that calculates its value
   DEDIRO::CBaseObject* privateData = nullptr;  // of an imported field, as it stood in the file
 
   // From these the appearance is made.
@@ -188,12 +208,14 @@ struct TIconFit {
   void Write(KeyWriter& keys) const;
 };
 
-// A push button. Its `value` is the caption, `defValue` the caption while it is pressed.
+// A push button. It has no value.
 class CPDFButton : public CPDFField {
  public:
   CPDFButton(int32_t fieldHandle, int32_t widgets);
   void VisitParts(const PartVisitor& visit) override;
 
+  DEDIRO::TDualString caption;
+  DEDIRO::TDualString downCaption;  // while it is pressed
   DEDIRO::TDualString rolloverCaption;
   CPDFPage* upImage = nullptr;  // templates
   CPDFPage* downImage = nullptr;

@@ -39,6 +39,21 @@ void writeTexts(KeyWriter& keys, std::string_view key, const std::vector<DEDIRO:
 
 }  // namespace
 
+void CPDFField::UpdateValueKid() {
+  const auto on = std::ranges::find(kids, true, &CPDFField::checked);
+  valueKid = on == kids.end() ? nullptr : *on;
+  if (groupType == ftCheckBox) checked = valueKid != nullptr;
+}
+
+void CPDFField::RemoveKid(const CPDFField& kid) {
+  const ptrdiff_t place = std::ranges::find(kids, &kid) - kids.begin();
+  const bool hasButtons = groupType == ftRadioBtn || groupType == ftCheckBox;
+  if (hasButtons && place < std::ssize(data.choiceValues))
+    data.choiceValues.erase(data.choiceValues.begin() + place);
+  std::erase(kids, &kid);
+  if (valueKid == &kid) UpdateValueKid();
+}
+
 void CPDFField::writeValue(KeyWriter& keys) const {
   switch (groupType) {
     case ftCheckBox:
@@ -50,13 +65,14 @@ void CPDFField::writeValue(KeyWriter& keys) const {
       writeAlignment(keys, textAlign);
       return writeChoice(keys);
     case ftText:
-      if (!((fieldFlags | (parent ? parent->fieldFlags : 0)) & ffPassword)) {  // a password is never stored
-        keys.Text("/V", value);
-        keys.Text("/DV", defValue);
+      if (!((data.fieldFlags | (parent ? parent->data.fieldFlags : 0)) &
+            ffPassword)) {  // a password is never stored
+        keys.Text("/V", data.value);
+        keys.Text("/DV", data.defValue);
       }
-      keys.Int("/MaxLen", maxLen, 0);
+      keys.Int("/MaxLen", data.maxLen, 0);
       writeAlignment(keys, textAlign);
-      return keys.Int("/DataPrep", dataPrep, 0x7FFFFFFF);
+      return keys.Int("/DataPrep", data.dataPrep, TFieldData::kNoDataPrep);
     case ftSignature:
       if (isWidget()) keys.Text("/M", keys.writer().writeDate);
       return keys.Ref("/V", sigDict.get());
@@ -85,8 +101,8 @@ void CPDFField::writeCheckBoxValue(KeyWriter& keys) const {
   if (shown->checked && hasOwnValue) keys.Name("/V", on);
   if (isWidget()) keys.Name("/AS", checked ? on : TPDFName("Off"));
   if (hasDefaultKid) return;
-  if (defState == cbChecked) keys.Name("/DV", on);
-  if (defState == cbUnChecked) keys.Name("/DV", "/Off");
+  if (data.defState == cbChecked) keys.Name("/DV", on);
+  if (data.defState == cbUnChecked) keys.Name("/DV", "/Off");
 }
 
 void CPDFField::writeRadioValue(KeyWriter& keys) const {
@@ -95,7 +111,7 @@ void CPDFField::writeRadioValue(KeyWriter& keys) const {
   const CPDFField* onByDefault = nullptr;
   for (const CPDFField* kid : kids) {
     if (kid->checked) on = kid;
-    if (kid->defState == cbChecked) onByDefault = kid;
+    if (kid->data.defState == cbChecked) onByDefault = kid;
   }
   if (on) keys.Name("/V", on->onState());
   if (onByDefault) keys.Name("/DV", onByDefault->onState());
@@ -106,24 +122,24 @@ void CPDFField::writeChoice(KeyWriter& keys) const {
   const bool isList = groupType == ftListBox;
   std::vector<int32_t> selected;
   std::vector<DEDIRO::TDualString> selection;
-  for (size_t i = 0; i < choiceValues.size() && (isList || selected.empty()); ++i) {
-    if (!choiceValues[i].selected) continue;
+  for (size_t i = 0; i < data.choiceValues.size() && (isList || selected.empty()); ++i) {
+    if (!data.choiceValues[i].selected) continue;
     selected.push_back(static_cast<int32_t>(i));
-    selection.push_back(choiceValues[i].exported());
+    selection.push_back(data.choiceValues[i].exported());
   }
   writeOptions(keys);
-  if (isList) keys.Int("/TI", topIndex, 0);
+  if (isList) keys.Int("/TI", data.topIndex, 0);
   writeTexts(keys, "/V", selection);
   if (isList) keys.Ints("/I", selected);
-  if (selected.empty()) keys.Text("/V", value);
-  keys.Text("/DV", defValue);
-  if (isList && defValue.empty()) writeTexts(keys, "/DV", defaultChoices.value_or(selection));
+  if (selected.empty()) keys.Text("/V", data.value);
+  keys.Text("/DV", data.defValue);
+  if (isList && data.defValue.empty()) writeTexts(keys, "/DV", data.defaultChoices.value_or(selection));
 }
 
 void CPDFField::writeOptions(KeyWriter& keys) const {
-  if (choiceValues.empty()) return;
+  if (data.choiceValues.empty()) return;
   keys.Raw("/Opt[");
-  for (const TChoiceValue& line : choiceValues) {
+  for (const TChoiceValue& line : data.choiceValues) {
     if (!line.expValue.empty()) keys.Raw("[");
     keys.Text("", line.expValue);
     keys.writer().WriteString(line.value);
@@ -149,27 +165,27 @@ void CPDFField::shareDefaultAppearance() {
 // buttons of a page apart, the buttons are numbered, and the export values stand in a list beside them. A
 // list that is not needed for that becomes the names.
 void CPDFField::nameRadioStates() {
-  if (choiceValues.size() > kids.size()) choiceValues.resize(kids.size());
-  const bool inUnison = fieldFlags & ffRadioIsUnion;
+  if (data.choiceValues.size() > kids.size()) data.choiceValues.resize(kids.size());
+  const bool inUnison = data.fieldFlags & ffRadioIsUnion;
   const auto isNamedOff = [](const CPDFField* kid) { return kid->expValue.text() == "/Off"; };
   if (inUnison && std::none_of(kids.begin(), kids.end(), isNamedOff)) return;
-  if (choiceValues.empty() && hasDistinctStates()) return;
-  for (size_t i = choiceValues.size(); i < kids.size(); ++i) {
-    choiceValues.push_back({.expValue = {}, .value = textOf(kids[i]->expValue)});
+  if (data.choiceValues.empty() && hasDistinctStates()) return;
+  for (size_t i = data.choiceValues.size(); i < kids.size(); ++i) {
+    data.choiceValues.push_back({.expValue = {}, .value = textOf(kids[i]->expValue)});
   }
 
   std::set<std::string> texts = {"", "Off"};  // neither names a state that is on
   const bool canBeNames =
-      std::all_of(choiceValues.begin(), choiceValues.end(), [&](const TChoiceValue& line) {
+      std::all_of(data.choiceValues.begin(), data.choiceValues.end(), [&](const TChoiceValue& line) {
         return canBeName(line.exported()) && texts.insert(line.exported().ansi()).second;
       });
   std::map<std::u16string, size_t> firstWith;  // buttons in unison share the number of their value
   for (size_t i = 0; i < kids.size(); ++i) {
-    const DEDIRO::TDualString& exported = choiceValues[i].exported();
+    const DEDIRO::TDualString& exported = data.choiceValues[i].exported();
     const size_t number = inUnison ? firstWith.try_emplace(exported.toUnicode(), i).first->second : i;
     kids[i]->expValue = canBeNames ? nameOf(exported) : TPDFName(std::to_string(number));
   }
-  if (canBeNames) choiceValues.clear();
+  if (canBeNames) data.choiceValues.clear();
 }
 
 bool CPDFField::hasDistinctStates() const {

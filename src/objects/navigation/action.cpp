@@ -33,8 +33,6 @@ void writeGoToR(const CPDFAction& action, KeyWriter& keys) {
   }
 }
 
-bool hasFields(const CPDFAction& action) { return std::ranges::any_of(action.fields, &CPDFField::IsInUse); }
-
 // Also when none of them is left, or only a group without widgets, which is not written.
 void writeFields(std::string_view key, const CPDFAction& action, KeyWriter& keys) {
   const auto isInFile = [](const CPDFField* field) { return field->IsInUse() && field->GetNumber() != 0; };
@@ -76,7 +74,7 @@ void writeMovie(const CPDFAction& action, KeyWriter& keys) {
 void writeNamed(const CPDFAction& action, KeyWriter& keys) { keys.Name("/N", kNamedActions, action.param); }
 
 void writeReset(const CPDFAction& action, KeyWriter& keys) {
-  if (!hasFields(action) && !action.listsFields) return;  // all fields, whatever the flag says
+  if (action.fields.empty() && !action.listsFields) return;  // all fields, whatever the flag says
   writeFields("/Fields", action, keys);
   if (action.param != 0) keys.Int("/Flags", 1);
 }

@@ -35,7 +35,7 @@ void CreateFormFields(Context& context) {
     if (!field->IsInUse()) continue;
     switch (field->fieldType) {
       case ftButton:
-        CreateButtonAP(context, *field);
+        CreateButtonAP(context, static_cast<CPDFButton&>(*field));
         break;
       case ftCheckBox:
         if (!forms->xfa.empty()) field->fontSize = 0;

@@ -67,7 +67,7 @@ CPDFPage& DrawButtonAP(Context& context, CPDFField& button, Press press, CPDFPag
 }
 
 bool isRound(const CPDFField& box) {
-  const bool isRadio = (box.fieldFlags & ffRadio) || (box.parent && box.parent->fieldType == ftRadioBtn);
+  const bool isRadio = (box.data.fieldFlags & ffRadio) || (box.parent && box.parent->fieldType == ftRadioBtn);
   return isRadio && box.checkBoxChar == kCircle;
 }
 
@@ -103,11 +103,6 @@ CPDFPage& PlaceButtonImage(Context& context, BoxSize size, const char* path) {
   return icon;
 }
 
-CPDFPage* iconOf(const CPDFField& widget) {
-  const auto* button = dynamic_cast<const CPDFButton*>(&widget);
-  return button ? button->upImage : nullptr;
-}
-
 void drawButton(WidgetCanvas& canvas, CPDFField& button, Press press, CPDFPage* icon,
                 const DEDIRO::TDualString& caption) {
   canvas.BeginContent(DrawButtonFrame(canvas.Operators(), button, canvas.Size(), press));
@@ -130,15 +125,15 @@ void drawCheckBox(WidgetCanvas& canvas, const CPDFField& box, Press press, Mark 
                                (size.height - font.GetCapHeight(fontSize)) / 2, text);
 }
 
-void CreateButtonAP(Context& context, CPDFField& button) {
+void CreateButtonAP(Context& context, CPDFButton& button) {
   TStateAppearance& normal = button.stateAppearances[bsUp];
   if (normal.on || normal.off) return;
   // With pictures of its other states alone, the button would not show until the mouse found it.
   const bool hasOtherStates = hasPictures(button);
-  CPDFPage* icon = iconOf(button);
-  normal.on = &DrawButtonAP(context, button, Press::Up, icon, button.value);
+  normal.on = &DrawButtonAP(context, button, Press::Up, button.upImage, button.caption);
   if (hasOtherStates || button.highlightMode <= hmInvert) return;
-  button.stateAppearances[bsDown].off = &DrawButtonAP(context, button, Press::Down, icon, button.value);
+  button.stateAppearances[bsDown].off =
+      &DrawButtonAP(context, button, Press::Down, button.upImage, button.caption);
 }
 
 void CreateCheckBoxAP(Context& context, CPDFField& box) {
@@ -183,8 +178,8 @@ int32_t addButtonImage(Context& context, CPDFField& field, int32_t state, std::s
     CPDFPage* CPDFButton::*icon;
     DEDIRO::TDualString CPDFButton::*caption;
   };
-  static constexpr Members kByState[] = {{&CPDFButton::upImage, &CPDFButton::value},
-                                         {&CPDFButton::downImage, &CPDFButton::defValue},
+  static constexpr Members kByState[] = {{&CPDFButton::upImage, &CPDFButton::caption},
+                                         {&CPDFButton::downImage, &CPDFButton::downCaption},
                                          {&CPDFButton::rolloverImage, &CPDFButton::rolloverCaption}};
   if (const int32_t code = checkButtonForImage(context, field, state); code < 0) return code;
   auto& button = static_cast<CPDFButton&>(field);

@@ -9,8 +9,6 @@
 
 namespace Vidudi {
 
-// What a push button shows while it is up; may be null.
-CPDFPage* iconOf(const CPDFField& widget);
 // Frame, icon and caption. The icon may be null. Also sets the default appearance.
 void drawButton(WidgetCanvas& canvas, CPDFField& button, Press press, CPDFPage* icon,
                 const DEDIRO::TDualString& caption);
@@ -19,7 +17,7 @@ enum class Mark { Off, On };
 void drawCheckBox(WidgetCanvas& canvas, const CPDFField& box, Press press, Mark mark);
 
 // A widget that has a picture of any state keeps what it has.
-void CreateButtonAP(Context& context, CPDFField& button);
+void CreateButtonAP(Context& context, CPDFButton& button);
 void CreateCheckBoxAP(Context& context, CPDFField& box);
 
 // A button that has been turned shows the pictures that it has as before, turned with it. Others may have the

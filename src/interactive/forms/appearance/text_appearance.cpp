@@ -18,10 +18,6 @@ using DRV_FONT::characterLength;
 constexpr uint32_t kSelectionColor = 0xDAC199;
 constexpr double kLeastMargin = 2;
 
-const TDualString& ownOrShared(const CPDFField& widget, TDualString CPDFField::*member) {
-  return (widget.*member).empty() ? ownerOf(widget).*member : widget.*member;
-}
-
 void cutText(TDualString& text, int32_t characters) {
   if (characters <= 0 || text.length() <= static_cast<size_t>(characters)) return;
   if (!text.isUnicode())
@@ -82,11 +78,11 @@ void drawComboValue(WidgetCanvas& canvas, const CPDFField& widget, const FieldFo
 
 // The list scrolls until its first selected line shows; without a selection or a position, to its end.
 int64_t firstVisibleLine(const CPDFField& list, int64_t lines) {
-  const int64_t last = std::ssize(list.choiceValues) - 1;
-  const int64_t top = std::clamp<int64_t>(list.topIndex, 0, last);
+  const int64_t last = std::ssize(list.data.choiceValues) - 1;
+  const int64_t top = std::clamp<int64_t>(list.data.topIndex, 0, last);
   const TChoiceValue* selected = firstSelected(list);
   if (!selected && top > 0) return top;
-  const int64_t wanted = selected ? selected - list.choiceValues.data() : last;
+  const int64_t wanted = selected ? selected - list.data.choiceValues.data() : last;
   return std::clamp(top, wanted - lines + 1, wanted);
 }
 
@@ -96,8 +92,8 @@ void drawListLines(WidgetCanvas& canvas, const CPDFField& widget, const FieldFon
   const double border = widget.border.width;
   const double step = font.lineHeight > 0 ? font.lineHeight : font.size;
   const auto lines = static_cast<int64_t>(std::fmax(std::fmin(height / step, INT32_MAX), 1));
-  const auto first = list.choiceValues.begin() + firstVisibleLine(list, lines);
-  const auto end = first + std::min(lines + 1, list.choiceValues.end() - first);
+  const auto first = list.data.choiceValues.begin() + firstVisibleLine(list, lines);
+  const auto end = first + std::min(lines + 1, list.data.choiceValues.end() - first);
 
   double y = height - font.size + font.shown->GetDescent(font.size);
   for (auto line = first; line != end; ++line, y -= step) {
@@ -119,24 +115,24 @@ void settleValue(CPDFField& widget) {
     return;
   }
   if (flagsInEffect(widget) & ffMultiline) {
-    widget.fieldFlags &= ~ffComb;
-    owner.fieldFlags &= ~ffComb;
+    widget.data.fieldFlags &= ~ffComb;
+    owner.data.fieldFlags &= ~ffComb;
   }
-  cutText(widget.value.empty() ? owner.value : widget.value, maxLengthInEffect(widget));
+  cutText(widget.data.value.empty() ? owner.data.value : widget.data.value, maxLengthInEffect(widget));
 }
 
 std::u16string shownText(const CPDFField& widget, WithoutValue fallback) {
   const CPDFField& owner = ownerOf(widget);
   std::u16string text;
   if (widget.fieldType == ftListBox) {
-    for (const TChoiceValue& line : owner.choiceValues) text += line.value.toUnicode() + u'\n';
+    for (const TChoiceValue& line : owner.data.choiceValues) text += line.value.toUnicode() + u'\n';
     return text;
   }
   const TChoiceValue* selected = firstSelected(owner);
-  text = (selected ? selected->value : ownOrShared(widget, &CPDFField::value)).toUnicode();
+  text = (selected ? selected->value : textInEffect(widget, &TFieldData::value)).toUnicode();
   if (widget.fieldType != ftText) return inOneLine(text);
-  if (text.empty() && fallback == WithoutValue::DefaultValue && !owner.isCleared)
-    text = ownOrShared(widget, &CPDFField::defValue).toUnicode();
+  if (text.empty() && fallback == WithoutValue::DefaultValue && !owner.data.isCleared)
+    text = textInEffect(widget, &TFieldData::defValue).toUnicode();
   if (!(flagsInEffect(widget) & ffMultiline)) text = inOneLine(text);
   if (flagsInEffect(widget) & ffPassword) text.assign(DRV_FONT::Utf16ToUtf32(text).size(), u'*');
   return text;

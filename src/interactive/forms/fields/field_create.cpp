@@ -6,9 +6,9 @@
 
 #include "content/canvas.h"
 #include "content/fonts/form_fonts.h"
+#include "content/marks/annotation_tags.h"
 #include "document/state/annotations.h"
 #include "document/state/forms.h"
-#include "document/state/structure.h"
 #include "interactive/forms/fields/field_access.h"
 #include "interactive/forms/fields/field_tree.h"
 #include "interactive/forms/fields/field_values.h"
@@ -88,8 +88,7 @@ CPDFField& addWidget(Context& context, CPDFPage& page, int32_t type, const Field
   CPDFField& field = insertField(context, type, place, &page);
   page.AddField(field);
   InitFieldDefaults(context, field, page, place);
-  if (CPDFStructTreeRoot* tree = context.doc.structure->tree.get())
-    field.structParent = tree->AddAnnotElem(field, page);
+  field.structParent = tagAnnotation(context, field, page);
   return field;
 }
 
@@ -98,8 +97,8 @@ CPDFField& createButton(Context& context, const FieldPlace& place, DEDIRO::TDual
   checkCodePage(context);
   require(!place.name.empty(), kEmptyFieldName);
   checkSizeAndColors(context, place, kSmallestButton);
-  CPDFField& button = addWidget(context, page, ftButton, place);
-  button.value = std::move(caption);
+  auto& button = static_cast<CPDFButton&>(addWidget(context, page, ftButton, place));
+  button.caption = std::move(caption);
   takeActiveFont(context, button);
   return button;
 }
@@ -128,7 +127,7 @@ CPDFField& createRadioButton(Context& context, const FieldPlace& place, std::str
   checkSizeAndColors(context, place, kSmallestButton);
   CPDFField& radio = insertField(context, ftRadioBtn, place, nullptr);
   InitFieldDefaults(context, radio, page, place);
-  radio.fieldFlags = ffRadio | ffNoToggleToOff;
+  radio.data.fieldFlags = ffRadio | ffNoToggleToOff;
   createCheckBox(context, {{}, radio.handle, place.x, place.y, place.size}, exportValue, checked);
   return radio;
 }
@@ -139,8 +138,8 @@ CPDFField& createChoiceField(Context& context, int32_t type, const FieldPlace& p
   checkCodePage(context);
   checkSizeAndColors(context, place, kSmallestField);
   CPDFField& field = addWidget(context, page, type, place);
-  if (type == ftComboBox) ownerOf(field).fieldFlags |= ffCombo;
-  if (sorted) ownerOf(field).fieldFlags |= ffSorted;
+  if (type == ftComboBox) ownerOf(field).data.fieldFlags |= ffCombo;
+  if (sorted) ownerOf(field).data.fieldFlags |= ffSorted;
   takeActiveFont(context, field);
   return field;
 }
@@ -151,10 +150,10 @@ CPDFField& createTextField(Context& context, const FieldPlace& place, bool multi
   checkCodePage(context);
   checkSizeAndColors(context, place, kSmallestField);
   CPDFField& field = addWidget(context, page, ftText, place);
-  int32_t& flags = ownerOf(field).fieldFlags;
+  int32_t& flags = ownerOf(field).data.fieldFlags;
   // One more widget must not lay a password open.
   flags = (flags & ffPassword) | ffDoNotSpellCheck | (multiline ? ffMultiline : 0);
-  field.maxLen = std::max(maxLength, 0);
+  if (maxLength > 0) setMaxLength(field, maxLength);
   const DRV_FONT::TextSpacing& spacing = context.doc.gState.spacing;
   field.charSpacing = spacing.character;
   field.wordSpacing = spacing.word;

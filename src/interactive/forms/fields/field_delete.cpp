@@ -2,16 +2,13 @@
 
 #include <algorithm>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "content/fonts/form_fonts.h"
-#include "document/state/annotations.h"
+#include "document/removal.h"
 #include "document/state/catalog.h"
 #include "document/state/forms.h"
 #include "document/state/structure.h"
-#include "interactive/actions/action_chains.h"
-#include "interactive/forms/fields/field_values.h"
 #include "interactive/retire.h"
 
 namespace Vidudi {
@@ -23,63 +20,11 @@ constexpr std::string_view kVersionChecks[] = {"!ADBE::0100_VersChkStrings", "!A
 
 bool isDeleted(const CPDFField* field) { return !field->IsInUse(); }
 
-const std::vector<CPDFAction*>& actionsThatListFields(Document& doc) {
-  auto& [known, listing] = doc.forms->listingActions;
-  for (const auto& all = doc.annotations->actions; known < all.size(); ++known) {
-    CPDFAction* action = all[known].get();
-    if (action->type == atHide || action->type == atReset || action->type == atSubmit)
-      listing.push_back(action);
-  }
-  return listing;
-}
-
-// An action without its list would hide, reset or submit every field.
-void forgetDeletedFields(Document& doc) {
-  std::vector<CPDFAction*> emptied;
-  for (CPDFAction* action : actionsThatListFields(doc)) {
-    if (std::erase_if(action->fields, isDeleted) > 0 && action->fields.empty()) emptied.push_back(action);
-  }
-  DeleteActionObj(doc, emptied);
-
-  FormState& forms = *doc.forms;
-  const CPDFField* signature = forms.FindField(forms.sigField);
-  if (!signature || signature->IsInUse()) return;
-  const auto next = std::ranges::find_if(
-      forms.fields, [](const auto& field) { return field->IsInUse() && field->fieldType == ftSignature; });
-  forms.sigField = next == forms.fields.end() ? FormState::kNoField : (*next)->handle;
-}
-
-void removeFromPages(Document& doc, const CPDFField& field) {
-  if (field.page) return field.page->fields.Remove(field);
-  if (field.fieldType == ftGroup) return;
-  for (const auto& page : doc.pages) page->fields.Remove(field);
-}
-
-void removeSubtree(Document& doc, CPDFField& root) {
-  for (std::vector<CPDFField*> waiting = {&root}; !waiting.empty();) {
-    CPDFField& field = *waiting.back();
-    waiting.pop_back();
-    if (!field.IsInUse()) continue;
-    field.ClearInUse();
-    field.parent = nullptr;
-    removeFromPages(doc, field);
-    if (field.isCalcField) std::erase(doc.forms->calcOrder, &field);
-    waiting.insert(waiting.end(), field.kids.begin(), field.kids.end());
-  }
-}
-
 }  // namespace
 
 void deleteField(Document& doc, CPDFField& field) {
   doc.structure->DeleteTree();
-  if (!field.IsInUse()) return;
-  for (CPDFField* gone = &field; gone;) {
-    CPDFField* parent = gone->parent;
-    removeSubtree(doc, *gone);
-    if (parent) removeKid(*parent, *gone);
-    gone = parent && parent->kids.empty() ? parent : nullptr;
-  }
-  forgetDeletedFields(doc);
+  removeFields(doc, {&field});
 }
 
 void deleteAcroForm(Document& doc) {

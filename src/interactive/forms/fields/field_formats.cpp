@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <iterator>
+#include <unordered_set>
 
 #include "foundation/syntax/scan.h"
 #include "interactive/actions/action_chains.h"
@@ -49,10 +50,52 @@ FormatScripts calls(const std::string& keystroke, const std::string& format, con
   return {keystroke + "(" + arguments + ");", format + "(" + arguments + ");"};
 }
 
+// Behind the closing quote.
+std::string_view behindString(std::string_view text) {
+  const char quote = text.front();
+  size_t end = 1;
+  while (end < text.size() && text[end] != quote) end += text[end] == '\\' ? 2 : 1;
+  return text.substr(std::min(end + 1, text.size()));
+}
+
+// Whether the script is one call of a form function for formats, and nothing else.
+bool isFormatCall(const CPDFAction& action) {
+  constexpr std::string_view kFunctions[] = {"AFNumber_", "AFPercent_", "AFDate_", "AFTime_", "AFSpecial_"};
+  constexpr std::string_view kBlanks = " \t\r\n";
+  if (action.type != atJavaScript) return false;
+  const std::string script = action.text.toAnsi();
+  std::string_view rest = script;
+  rest.remove_prefix(std::min(rest.find_first_not_of(kBlanks), rest.size()));
+  const auto isCalled = [&](std::string_view function) { return rest.starts_with(function); };
+  if (std::ranges::none_of(kFunctions, isCalled)) return false;
+  rest.remove_prefix(std::min(rest.find('('), rest.size()));
+  while (!rest.empty() && rest.front() != ')') {
+    const bool isString = rest.front() == '"' || rest.front() == '\'';
+    rest = isString ? behindString(rest) : rest.substr(1);
+  }
+  return !rest.empty() && rest.find_first_not_of(";" + std::string(kBlanks), 1) == rest.npos;
+}
+
+// A viewer would run the old format too, and refuse what only the new one allows.
+void dropFormats(std::vector<TEventAction>& events) {
+  for (TEventAction& entry : events) {
+    if (entry.event != oeOnKeyStroke && entry.event != oeOnFormat) continue;
+    std::unordered_set<const CPDFAction*> seen;  // an imported chain may be a ring
+    for (CPDFAction** link = &entry.action; *link && seen.insert(*link).second;) {
+      if (isFormatCall(**link)) {
+        *link = (*link)->next;
+      } else {
+        link = &(*link)->next;
+      }
+    }
+  }
+  std::erase_if(events, [](const TEventAction& entry) { return !entry.action; });
+}
+
 int32_t attachScript(AnnotationState& annotations, CPDFField& field, int32_t event, std::string_view script) {
   CPDFAction& action = annotations.AddAction(atJavaScript);
   action.text.AssignAnsi(script);
-  return SetListEntryByKey(field.addActions, event, action);
+  return SetListEntryByKey(field.data.valueEvents, event, action);
 }
 
 }  // namespace
@@ -75,6 +118,7 @@ FormatScripts numberScripts(const NumberFormat& format) {
 
 int32_t attachFormat(AnnotationState& annotations, CPDFField& field, const FormatScripts& scripts) {
   CPDFField& owner = ownerOf(field);
+  dropFormats(owner.data.valueEvents);
   const int32_t code = attachScript(annotations, owner, oeOnKeyStroke, scripts.keystroke);
   return code < 0 ? code : attachScript(annotations, owner, oeOnFormat, scripts.format);
 }

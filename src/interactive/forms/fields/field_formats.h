@@ -29,7 +29,7 @@ struct NumberFormat {
 std::optional<FormatScripts> dateTimeScripts(int32_t format);
 FormatScripts numberScripts(const NumberFormat& format);
 
-// They run after the scripts that the field has already.
+// In place of the format that the field has. Its other scripts run before.
 int32_t attachFormat(AnnotationState& annotations, CPDFField& field, const FormatScripts& scripts);
 
 }  // namespace Vidudi

@@ -28,19 +28,28 @@ const char* fontNameOf(const CPDFField& field) {
   return field.fieldType == ftCheckBox ? "ZapfDingbats" : "Helvetica";
 }
 
-// Of any field but a check box.
+// The caption of a push button is reported as its value.
 const TDualString& valueOf(const CPDFField& field) {
   static const TDualString kNone;
+  if (field.fieldType == ftButton) return static_cast<const CPDFButton&>(field).caption;
   if (field.fieldType == ftListBox) return kNone;
   const TChoiceValue* selected =
-      field.fieldType == ftComboBox && field.IsInUse() ? firstSelected(field) : nullptr;
-  return selected ? selected->value : field.value;
+      field.groupType == ftComboBox && field.IsInUse() ? firstSelected(ownerOf(field)) : nullptr;
+  return selected ? selected->value : textInEffect(field, &TFieldData::value);
+}
+const TDualString& defaultValueOf(const CPDFField& field) {
+  return field.fieldType == ftButton ? static_cast<const CPDFButton&>(field).downCaption
+                                     : textInEffect(field, &TFieldData::defValue);
+}
+
+int32_t entriesOf(const CPDFField& choice) {
+  return static_cast<int32_t>(ownerOf(choice).data.choiceValues.size());
 }
 
 }  // namespace
 
 int32_t callerFlags(const CPDFField& field) {
-  return field.annotFlags << kWidgetFlagsShift | field.fieldFlags;
+  return field.annotFlags << kWidgetFlagsShift | flagsInEffect(field);
 }
 
 const char* stateName(const CPDFField& box) { return box.checked ? exportName(box).data() : "Off"; }
@@ -49,14 +58,15 @@ TPDFField FillFieldRecord(const CPDFField& field) {
   const bool isBox = field.fieldType == ftCheckBox;
   const TDualString& value = valueOf(field);
   const TDualString& toolTip = toolTipOf(field);
+  const TDualString& name = nameOf(field);
   return {
       .FieldType = field.fieldType,
       .Deleted = !field.IsInUse(),
       .BBox = rectRecord(field.rect),
       .Handle = field.handle,
-      .FieldName = field.name.data(),
-      .FieldNameUnicode = field.name.isUnicode(),
-      .FieldNameLen = lengthOf(field.name),
+      .FieldName = name.data(),
+      .FieldNameUnicode = name.isUnicode(),
+      .FieldNameLen = lengthOf(name),
       .BackCS = field.backColorSpace,
       .TextCS = field.textColorSpace,
       .BackColor = field.backColor,
@@ -67,7 +77,7 @@ TPDFField FillFieldRecord(const CPDFField& field) {
       .TextColor = field.textColor,
       .Checked = field.checked,
       .Parent = field.parent ? field.parent->handle : -1,
-      .KidCount = static_cast<int32_t>(isChoice(field) ? field.choiceValues.size() : field.kids.size()),
+      .KidCount = isChoice(field) ? entriesOf(field) : static_cast<int32_t>(field.kids.size()),
       .Font = fontNameOf(field),
       .FontSize = field.fontSize,
       .Value = isBox ? stateName(field) : value.data(),
@@ -99,25 +109,25 @@ TPDFFieldEx FillFieldExRecord(const CPDFField& field) {
       .CharSpacing = field.charSpacing,
       .Checked = field.checked,
       .CheckBoxChar = static_cast<uint8_t>(field.checkBoxChar),
-      .DefState = field.defState,
-      .DefValueA = ansiOrNull(field.defValue),
-      .DefValueW = unicodeOrNull(field.defValue),
+      .DefState = ownerOf(field).data.defState,
+      .DefValueA = ansiOrNull(defaultValueOf(field)),
+      .DefValueW = unicodeOrNull(defaultValueOf(field)),
       .IEditFont = nullptr,
       .EditFont = nullptr,
-      .ExpValCount = isChoice(field) ? static_cast<int32_t>(field.choiceValues.size()) : 0,
+      .ExpValCount = isChoice(field) ? entriesOf(field) : 0,
       .ExpValueA = isBox ? nameOrNull(field.expValue) : nullptr,
       .ExpValueW = nullptr,
       .FieldFlags = static_cast<uint32_t>(callerFlags(field)),
       .IFieldFont = field.font,
       .FieldFont = fontNameOf(field),
       .FontSize = field.fontSize,
-      .FieldNameA = ansiOrNull(field.name),
-      .FieldNameW = unicodeOrNull(field.name),
+      .FieldNameA = ansiOrNull(nameOf(field)),
+      .FieldNameW = unicodeOrNull(nameOf(field)),
       .HighlightMode = field.highlightMode,
-      .IsCalcField = field.isCalcField,
-      .MapNameA = ansiOrNull(field.mapName),
-      .MapNameW = unicodeOrNull(field.mapName),
-      .MaxLen = field.maxLen,
+      .IsCalcField = field.IsCalcField() || ownerOf(field).IsCalcField(),
+      .MapNameA = ansiOrNull(textInEffect(field, &TFieldData::mapName)),
+      .MapNameW = unicodeOrNull(textInEffect(field, &TFieldData::mapName)),
+      .MaxLen = maxLengthInEffect(field),
       .Kids = reinterpret_cast<const void* const*>(field.kids.data()),
       .KidCount = static_cast<int32_t>(field.kids.size()),
       .Parent = field.parent,

@@ -27,52 +27,45 @@ CPDFField& CreateParentField(FormState& forms, CPDFField& first) {
   adopt(shared, first);
   first.sharedName = true;
 
+  shared.data = std::exchange(first.data, {});
   shared.checked = first.checked;
   shared.font = first.font;
-  shared.defState = std::exchange(first.defState, cbUnknown);
-  shared.fieldFlags = std::exchange(first.fieldFlags, 0);
-  shared.name = std::exchange(first.name, {});
-  shared.toolTip = std::exchange(first.toolTip, {});
-  shared.topIndex = std::exchange(first.topIndex, 0);
-  shared.choiceValues = std::exchange(first.choiceValues, {});
-  if (first.fieldType != ftButton) {  // which has its captions there
-    shared.value = std::exchange(first.value, {});
-    shared.defValue = std::exchange(first.defValue, {});
-    shared.isCleared = std::exchange(first.isCleared, false);
-  }
   if (first.fieldType == ftCheckBox) shared.valueKid = &first;
+  if (shared.IsCalcField()) std::ranges::replace(forms.calcOrder, &first, &shared);
   return shared;
 }
 
-// The reverse: what belonged to the field and not to its widgets is copied.
+// What a widget of a shared field has as a field of its own.
+TFieldData dataInEffect(const CPDFField& widget) {
+  const CPDFField& shared = *widget.parent;
+  TFieldData data = shared.data;
+  for (const auto text : {&TFieldData::mapName, &TFieldData::toolTip, &TFieldData::value})
+    data.*text = textInEffect(widget, text);
+  if (!widget.data.valueEvents.empty()) data.valueEvents = widget.data.valueEvents;
+  data.fieldFlags = flagsInEffect(widget);
+  data.maxLen = maxLengthInEffect(widget);
+  if (widget.fieldType == ftCheckBox) {
+    if (shared.data.defState == cbChecked && !widget.checked) data.defState = cbUnChecked;
+    const auto place = static_cast<size_t>(std::ranges::find(shared.kids, &widget) - shared.kids.begin());
+    data.choiceValues.clear();
+    if (place < shared.data.choiceValues.size()) data.choiceValues = {shared.data.choiceValues[place]};
+  }
+  for (TChoiceValue& entry : data.choiceValues) entry = listedChoice(std::move(entry));
+  return data;
+}
+
+// The reverse of CreateParentField: the shared field keeps what belongs to it, and the widget gets a copy.
 void separate(FormState& forms, CPDFField& widget) {
   CPDFField& shared = *widget.parent;
-  widget.fieldFlags = flagsInEffect(widget);
-  widget.maxLen = maxLengthInEffect(widget);
-  widget.topIndex = shared.topIndex;
-  if (widget.toolTip.empty()) widget.toolTip = shared.toolTip;
-  if (widget.fieldType != ftButton) {
-    if (widget.value.empty()) widget.value = shared.value;
-    widget.defValue = shared.defValue;
-    widget.isCleared = shared.isCleared;
-  }
-  if (widget.fieldType == ftCheckBox) {
-    const bool isOffByDefault = shared.defState == cbChecked && !widget.checked;
-    widget.defState = isOffByDefault ? int32_t{cbUnChecked} : shared.defState;
-    const auto place = static_cast<size_t>(std::ranges::find(shared.kids, &widget) - shared.kids.begin());
-    if (place < shared.choiceValues.size()) widget.choiceValues = {shared.choiceValues[place]};
-  } else {
-    for (const TChoiceValue& entry : shared.choiceValues) widget.choiceValues.push_back(listedChoice(entry));
-    widget.defaultChoices = shared.defaultChoices;
-  }
+  widget.data = dataInEffect(widget);
   if (!widget.font) {
     widget.font = shared.font;
     if (widget.fontSize == 0) widget.fontSize = shared.fontSize;
   }
-  widget.addActions.insert(widget.addActions.end(), shared.addActions.begin(), shared.addActions.end());
-  if (shared.isCalcField && !std::exchange(widget.isCalcField, true)) forms.calcOrder.push_back(&widget);
+  if (widget.IsCalcField() && std::ranges::count(forms.calcOrder, &widget) == 0)
+    forms.calcOrder.push_back(&widget);
 
-  removeKid(shared, widget);
+  shared.RemoveKid(widget);
   widget.sharedName = false;
   widget.parent = nullptr;
   if (shared.parent) adopt(*shared.parent, widget);
@@ -120,7 +113,7 @@ int32_t InsertFieldObj(FormState& forms, int32_t type, std::string_view name, in
   if (twin) group = twin->fieldType == ftGroup ? twin : &CreateParentField(forms, *twin);
   if (group) adopt(*group, field);
   field.sharedName = twin || isRadioKid;
-  if (!field.sharedName) field.name.AssignAnsi(name);
+  if (!field.sharedName) field.data.name.AssignAnsi(name);
   return field.handle;
 }
 
@@ -136,12 +129,13 @@ CPDFField& describedField(CPDFField& field) {
 }
 
 const DEDIRO::TDualString& toolTipOf(const CPDFField& field) {
-  return field.toolTip.empty() ? describedField(const_cast<CPDFField&>(field)).toolTip : field.toolTip;
+  return field.data.toolTip.empty() ? describedField(const_cast<CPDFField&>(field)).data.toolTip
+                                    : field.data.toolTip;
 }
 
 CPDFField& fieldToRename(FormState& forms, CPDFField& field, std::u16string_view name) {
   CPDFField& owner = ownerOf(field);
-  if (owner.kids.size() == 1 || owner.name.toUnicode() == name) return owner;
+  if (owner.kids.size() == 1 || owner.data.name.toUnicode() == name) return owner;
   if (&owner != &field) separate(forms, field);
   return field;
 }
@@ -162,9 +156,9 @@ int32_t findDuplicateName(const FormState& forms) {
   std::map<std::pair<FieldNames::Scope, std::u16string>, int32_t> seen;
   std::pair<int32_t, int32_t> pair = {nextHandle(forms.fields), FormState::kNoField};
   for (const auto& field : forms.fields) {
-    if (!field->IsInUse() || field->name.empty()) continue;
+    if (!field->IsInUse() || field->data.name.empty()) continue;
     const auto [entry, isNew] =
-        seen.try_emplace({FieldNames::ScopeOf(*field), field->name.toUnicode()}, field->handle);
+        seen.try_emplace({FieldNames::ScopeOf(*field), field->data.name.toUnicode()}, field->handle);
     if (!isNew && entry->second < pair.first) pair = {entry->second, field->handle};
   }
   return pair.second;

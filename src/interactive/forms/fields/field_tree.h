@@ -18,9 +18,19 @@ int32_t InsertFieldObj(FormState& forms, int32_t type, std::string_view name, in
 // The field that has the value, the entries and the flags for this widget: its shared parent, or itself.
 CPDFField& ownerOf(CPDFField& field);
 inline const CPDFField& ownerOf(const CPDFField& field) { return ownerOf(const_cast<CPDFField&>(field)); }
-inline int32_t flagsInEffect(const CPDFField& field) { return field.fieldFlags | ownerOf(field).fieldFlags; }
+// An entry that an imported widget may have of its own.
+inline const DEDIRO::TDualString& textInEffect(const CPDFField& field,
+                                               DEDIRO::TDualString TFieldData::*text) {
+  return (field.data.*text).empty() ? ownerOf(field).data.*text : field.data.*text;
+}
+inline const DEDIRO::TDualString& nameOf(const CPDFField& field) {
+  return textInEffect(field, &TFieldData::name);
+}
+inline int32_t flagsInEffect(const CPDFField& field) {
+  return field.data.fieldFlags | ownerOf(field).data.fieldFlags;
+}
 inline int32_t maxLengthInEffect(const CPDFField& field) {
-  return field.maxLen > 0 ? field.maxLen : ownerOf(field).maxLen;
+  return field.data.maxLen > 0 ? field.data.maxLen : ownerOf(field).data.maxLen;
 }
 // The field that a tool tip describes: also the radio button, for one of its buttons.
 CPDFField& describedField(CPDFField& field);

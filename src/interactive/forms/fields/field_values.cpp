@@ -29,18 +29,18 @@ void switchSharedField(CPDFField& field, bool checked) {
 
 std::unordered_set<std::u16string>& choiceTexts(FormState& forms, const CPDFField& owner) {
   FormState::ChoiceTexts& known = forms.choiceTexts;
-  if (known.field == &owner && known.count == owner.choiceValues.size()) return known.texts;
-  known = {&owner, owner.choiceValues.size(), {}};
-  for (const TChoiceValue& entry : owner.choiceValues) known.texts.insert(entry.value.toUnicode());
+  if (known.field == &owner && known.count == owner.data.choiceValues.size()) return known.texts;
+  known = {&owner, owner.data.choiceValues.size(), {}};
+  for (const TChoiceValue& entry : owner.data.choiceValues) known.texts.insert(entry.value.toUnicode());
   return known.texts;
 }
 
 void clearSelection(CPDFField& owner) {
-  for (TChoiceValue& entry : owner.choiceValues) entry.selected = false;
+  for (TChoiceValue& entry : owner.data.choiceValues) entry.selected = false;
 }
 
 void makeWayForSelection(CPDFField& owner) {
-  if (owner.groupType != ftListBox || !(owner.fieldFlags & ffMultiSelect)) clearSelection(owner);
+  if (owner.groupType != ftListBox || !(owner.data.fieldFlags & ffMultiSelect)) clearSelection(owner);
 }
 
 }  // namespace
@@ -61,15 +61,21 @@ void resetAppearances(CPDFField& field) {
   for (CPDFField* kid : owner.kids) resetAppearance(*kid);
 }
 
-void setFieldText(CPDFField& field, TDualString CPDFField::*member, TDualString text) {
+void setFieldText(CPDFField& field, TDualString TFieldData::*member, TDualString text) {
   resetAppearances(field);
   CPDFField& owner = ownerOf(field);
-  if (member == &CPDFField::value) {
-    const bool hadValue = owner.isCleared || !owner.value.empty() || !field.value.empty();
-    owner.isCleared = text.empty() && hadValue;
+  if (member == &TFieldData::value) {
+    const bool hadValue = owner.data.isCleared || !owner.data.value.empty() || !field.data.value.empty();
+    owner.data.isCleared = text.empty() && hadValue;
   }
-  owner.*member = std::move(text);
-  for (CPDFField* kid : owner.kids) (kid->*member).Clear();
+  owner.data.*member = std::move(text);
+  for (CPDFField* kid : owner.kids) (kid->data.*member).Clear();
+}
+
+void setMaxLength(CPDFField& field, int32_t length) {
+  CPDFField& owner = ownerOf(field);
+  owner.data.maxLen = std::max(length, 0);
+  for (CPDFField* kid : owner.kids) kid->data.maxLen = 0;
 }
 
 std::string_view exportName(const CPDFField& box) {
@@ -82,22 +88,6 @@ void checkExportValue(std::string_view text, const CPDFField* field) {
   require(text != "Off" || (field && field->fieldType == ftRadioBtn), kInvalidValue);
 }
 
-void updateValueKid(CPDFField& parent) {
-  const auto on = std::ranges::find(parent.kids, true, &CPDFField::checked);
-  parent.valueKid = on == parent.kids.end() ? nullptr : *on;
-  if (parent.groupType == ftCheckBox) parent.checked = parent.valueKid != nullptr;
-}
-
-void removeKid(CPDFField& parent, const CPDFField& kid) {
-  const ptrdiff_t place = std::ranges::find(parent.kids, &kid) - parent.kids.begin();
-  const bool hasButtons = parent.groupType == ftRadioBtn || parent.groupType == ftCheckBox;
-  if (hasButtons && place < std::ssize(parent.choiceValues)) {
-    parent.choiceValues.erase(parent.choiceValues.begin() + place);
-  }
-  std::erase(parent.kids, &kid);
-  if (parent.valueKid == &kid) updateValueKid(parent);
-}
-
 void ApplyCheckBoxState(CPDFField& box, bool checked) {
   if (box.fieldType == ftGroup) return switchSharedField(box, checked);
   box.checked = checked;
@@ -106,7 +96,7 @@ void ApplyCheckBoxState(CPDFField& box, bool checked) {
   for (CPDFField* kid : box.parent->kids) {
     if (kid != &box) kid->checked = checked && (allAlike || sameExportName(*kid, box));
   }
-  updateValueKid(*box.parent);
+  box.parent->UpdateValueKid();
 }
 
 void setCheckBoxState(CPDFField& box, bool checked) {
@@ -115,15 +105,15 @@ void setCheckBoxState(CPDFField& box, bool checked) {
 
 void setCheckBoxDefault(CPDFField& box, bool checked) {
   if (isRadioButton(box) && checked) {
-    for (CPDFField* kid : box.parent->kids) kid->defState = cbUnChecked;
+    for (CPDFField* kid : box.parent->kids) kid->data.defState = cbUnChecked;
   }
   CPDFField& field = isSharedBox(box) ? *box.parent : box;
-  field.defState = checked ? cbChecked : cbUnChecked;
+  field.data.defState = checked ? cbChecked : cbUnChecked;
   field.defaultKid = nullptr;
 }
 
 void joinCheckBoxes(CPDFField& box) {
-  const bool inUnison = box.parent && (box.parent->fieldFlags & ffRadioIsUnion);
+  const bool inUnison = box.parent && (box.parent->data.fieldFlags & ffRadioIsUnion);
   if (box.checked || !isSharedBox(box)) setCheckBoxDefault(box, box.checked);
   if (!isRadioButton(box) && !isSharedBox(box)) return;
   if (!box.checked && !inUnison) return;
@@ -131,7 +121,7 @@ void joinCheckBoxes(CPDFField& box) {
     if (kid == &box) continue;
     kid->checked = inUnison && sameExportName(*kid, box) ? box.checked : kid->checked && !box.checked;
   }
-  updateValueKid(*box.parent);
+  box.parent->UpdateValueKid();
 }
 
 TChoiceValue listedChoice(TChoiceValue entry) {
@@ -145,48 +135,48 @@ int32_t addChoice(FormState& forms, CPDFField& field, TChoiceValue entry) {
   if (!choiceTexts(forms, owner).insert(entry.value.toUnicode()).second) return kDuplicateValue;
   ++forms.choiceTexts.count;
   if (entry.selected) makeWayForSelection(owner);
-  owner.choiceValues.push_back(listedChoice(std::move(entry)));
+  owner.data.choiceValues.push_back(listedChoice(std::move(entry)));
   return 0;
 }
 
 int32_t replaceChoice(FormState& forms, CPDFField& field, size_t index, TChoiceValue entry) {
   resetAppearances(field);
   CPDFField& owner = ownerOf(field);
-  if (index >= owner.choiceValues.size()) return kNoSuchValueIndex;
+  if (index >= owner.data.choiceValues.size()) return kNoSuchValueIndex;
   const std::u16string text = entry.value.toUnicode();
-  if (text != owner.choiceValues[index].value.toUnicode()) {
+  if (text != owner.data.choiceValues[index].value.toUnicode()) {
     if (!text.empty() && choiceTexts(forms, owner).contains(text)) return kDuplicateValue;
     forms.choiceTexts = {};
   }
   if (text.empty()) {
-    owner.choiceValues.erase(owner.choiceValues.begin() + static_cast<ptrdiff_t>(index));
+    owner.data.choiceValues.erase(owner.data.choiceValues.begin() + static_cast<ptrdiff_t>(index));
     return 0;
   }
   if (entry.selected) makeWayForSelection(owner);
-  owner.choiceValues[index] = listedChoice(std::move(entry));
+  owner.data.choiceValues[index] = listedChoice(std::move(entry));
   return 0;
 }
 
 void setTypedText(CPDFField& comboBox, TDualString text) {
-  setFieldText(comboBox, &CPDFField::value, std::move(text));
+  setFieldText(comboBox, &TFieldData::value, std::move(text));
   clearSelection(ownerOf(comboBox));
 }
 
 const TChoiceValue* firstSelected(const CPDFField& field) {
-  const auto entry = std::ranges::find(field.choiceValues, true, &TChoiceValue::selected);
-  return entry == field.choiceValues.end() ? nullptr : &*entry;
+  const auto entry = std::ranges::find(field.data.choiceValues, true, &TChoiceValue::selected);
+  return entry == field.data.choiceValues.end() ? nullptr : &*entry;
 }
 
 std::string selectedExportValues(const CPDFField& listBox) {
   std::string values;
-  for (const TChoiceValue& entry : listBox.choiceValues) {
+  for (const TChoiceValue& entry : listBox.data.choiceValues) {
     if (entry.selected) values += DEDIRO::callerText(entry.exported()) + '\0';
   }
   return values;
 }
 
 void SortItems(CPDFField& field) {
-  std::ranges::stable_sort(field.choiceValues, DEDIRO::textLess, &TChoiceValue::value);
+  std::ranges::stable_sort(field.data.choiceValues, DEDIRO::textLess, &TChoiceValue::value);
 }
 
 }  // namespace Vidudi

@@ -21,7 +21,8 @@ void resetAppearance(CPDFField& field);
 void resetAppearances(CPDFField& field);
 
 // `member` is the value or the default value.
-void setFieldText(CPDFField& field, DEDIRO::TDualString CPDFField::*member, DEDIRO::TDualString text);
+void setFieldText(CPDFField& field, DEDIRO::TDualString TFieldData::*member, DEDIRO::TDualString text);
+void setMaxLength(CPDFField& field, int32_t length);
 
 // The name of the state "on", without its "/"; empty when there is none. It ends with a zero.
 std::string_view exportName(const CPDFField& box);
@@ -33,10 +34,6 @@ void setCheckBoxState(CPDFField& box, bool checked);
 void setCheckBoxDefault(CPDFField& box, bool checked);
 // Brings the other boxes of the field in line with one that has just been added.
 void joinCheckBoxes(CPDFField& box);
-// After the states or the number of the kids of a shared check box have changed.
-void updateValueKid(CPDFField& parent);
-// Takes a widget out of the field that it belongs to, or a field out of its group.
-void removeKid(CPDFField& parent, const CPDFField& kid);
 
 // An entry as a list holds it: callers have its texts while others come and go.
 TChoiceValue listedChoice(TChoiceValue entry);
