@@ -9,14 +9,25 @@
 namespace Vidudi {
 namespace {
 
+#define OPERATION(...)
+#define DIRECT(...)
+#define QUESTION(name) #name,
+constexpr std::string_view kQuestions[] = {
+#include "public/operations/all.inc"
+};
+
+// The forms of an operation for 8-bit text and for UTF-16 may report under one name, without the last letter.
+bool isNamed(std::string_view row, std::string_view operation) {
+  if (!row.starts_with(operation)) return false;
+  row.remove_prefix(operation.size());
+  return row.empty() || row == "A" || row == "W";
+}
+
 // A progress callback finds the objects numbered and some of them written. Whatever it changed would leave
 // references that lead nowhere, so it may only ask questions.
-bool comesTooLate(const Document& doc, const char* operation) {
-  constexpr std::string_view kQuestions[] = {"Get", "Find", "Enum"};
+bool comesTooLate(const Document& doc, std::string_view operation) {
   if (!doc.writing || doc.closed || doc.protection->waiting) return false;
-  return std::ranges::none_of(kQuestions, [name = std::string_view(operation)](std::string_view start) {
-    return name.starts_with(start);
-  });
+  return std::ranges::none_of(kQuestions, [&](std::string_view row) { return isNamed(row, operation); });
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // A document's life: created, filled, written; and what happens when something is wrong.
 #include <filesystem>
+#include <fstream>
 
 #include "support/engine.h"
 #include "support/pdf_check.h"
@@ -219,6 +220,8 @@ TEST(Callbacks, EndWithTheInstance) {
 }
 
 TEST(Callbacks, OnlyAskWhileTheDocumentIsWritten) {
+  static const std::string picture = TestFile("picture.pgm");
+  std::ofstream(picture) << "P5 2 2 255\nabcd";
   Engine pdf;
   static IPDF* self;
   self = pdf;
@@ -227,6 +230,11 @@ TEST(Callbacks, OnlyAskWhileTheDocumentIsWritten) {
     EXPECT_FALSE(rbpdfCloseFile(self));
     EXPECT_LT(rbpdfAddBookmarkA(self, "Late", -1, 1, false), 0);
     EXPECT_EQ(rbpdfGetPageCount(self), 1);
+    int32_t x = 0, y = 0;
+    EXPECT_TRUE(rbpdfReadImageResolutionfile(self, picture.c_str(), 1, &x, &y));
+    EXPECT_EQ(rbpdfFindBookmarkA(self, 0, "Title"), -1);
+    TPDFSigParms signature{};
+    EXPECT_FALSE(rbpdfCloseAndSignFileExt(self, &signature)) << "this one gets more than its name says";
     return 0;
   });
   const std::string path = TestFile("written.pdf");
