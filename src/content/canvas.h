@@ -32,18 +32,18 @@ CPDFPage& newTemplate(Context& context, const Box& box);
 // Makes this the canvas, with the graphics state of a new page; the coordinate mode, the origin of text and
 // the flags stay. Drawing follows the content that is there, which is enclosed in "q" and "Q" so that its
 // state ends with it. Fails for a canvas that is open already.
-int32_t openCanvas(Context& context, CPDFPage& page);
+[[nodiscard]] int32_t openCanvas(Context& context, CPDFPage& page);
 // Ends the last canvas, also when that fails. An open path is dropped with a warning; an open tag is fatal.
-int32_t closeCanvas(Context& context);
+[[nodiscard]] int32_t closeCanvas(Context& context);
 
 // Append: a new page that is open, with the automatic templates on it.
-int32_t appendPage(Context& context);
+[[nodiscard]] int32_t appendPage(Context& context);
 // EndPage: ends the templates and patterns that are open on the page, and then the page.
-int32_t endPage(Context& context);
+[[nodiscard]] int32_t endPage(Context& context);
 
 // Exchanges the operators of a page, template or pattern, which may be open. With none it also forgets its
 // resources. The bytes may be a part of the old content.
-int32_t replaceContent(Context& context, CPDFPage& page, std::span<const uint8_t> content);
+[[nodiscard]] int32_t replaceContent(Context& context, CPDFPage& page, std::span<const uint8_t> content);
 
 // Tells the writer the caller's coordinates, after their mode, their matrix or the page's size have changed.
 void UpdatePageMatrix(Context& context);

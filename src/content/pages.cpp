@@ -40,7 +40,7 @@ int32_t abandonCanvas(Context& context, const CPDFPage& page) {
     if (const int32_t code = closeCanvas(context); code < 0) return code;
   }
   context.doc.contentWriter->DiscardPath();
-  closeCanvas(context);
+  static_cast<void>(closeCanvas(context));
   return 0;
 }
 

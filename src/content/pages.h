@@ -11,6 +11,6 @@ namespace Vidudi {
 constexpr double kLongestPageSide = 500'000;
 
 // Makes the page the canvas. Pages are appended until it exists.
-int32_t openPage(Context& context, int32_t number);
+[[nodiscard]] int32_t openPage(Context& context, int32_t number);
 
 }  // namespace Vidudi

@@ -90,7 +90,7 @@ TEST(PageText, OnlyTheLastTextCanBeChangedAndOnlyOnce) {
   EXPECT_EQ(replacePageText(scene.context, "x", stack), 0);
   EXPECT_EQ(replacePageText(scene.context, "x", stack), kStackNotInitialized);
   getPageText(scene.context, stack);
-  replaceContent(scene.context, scene.Page(), {});
+  EXPECT_GE(replaceContent(scene.context, scene.Page(), {}), 0);
   EXPECT_EQ(replacePageText(scene.context, "x", stack), kStackNotInitialized);
 }
 

@@ -124,10 +124,10 @@ int32_t createStdPattern(Context& context, int32_t style, double lineWidth, doub
   CContentWriter& writer = openWriter(context);
   setFillColorSpace(context, colorKind);
   setStrokeColorSpace(context, colorKind);
-  setStrokeColor(context, DEDIRO::RGBToColorSpace(lineColor, colorKind));
+  DEDIRO::throwIfFailed(setStrokeColor(context, DEDIRO::RGBToColorSpace(lineColor, colorKind)));
   context.doc.gState.lineWidth = static_cast<float>(lineWidth);
   if (backColor != NO_COLOR) {
-    setFillColor(context, DEDIRO::RGBToColorSpace(backColor, colorKind));
+    DEDIRO::throwIfFailed(setFillColor(context, DEDIRO::RGBToColorSpace(backColor, colorKind)));
     writer.Rectangle(0, 0, side, side);
     writer.FillPath(fmFill);
   }

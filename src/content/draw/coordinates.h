@@ -22,17 +22,17 @@ double topDownHeight(const Document& doc);
 DEDIRO::Matrix rotationMatrix(double degrees, DEDIRO::Point origin = {});
 
 // Also sets the origin of text: the baseline, or for top-down coordinates the top.
-int32_t setPageCoords(Context& context, int32_t mode);
+[[nodiscard]] int32_t setPageCoords(Context& context, int32_t mode);
 void setUseVisibleCoords(Context& context, bool use);
 
-int32_t translateCoords(Context& context, double x, double y);
-int32_t rotateCoords(Context& context, double angle, double x, double y);
-int32_t scaleCoords(Context& context, double sx, double sy);
-int32_t skewCoords(Context& context, double alpha, double beta, double x, double y);
+[[nodiscard]] int32_t translateCoords(Context& context, double x, double y);
+[[nodiscard]] int32_t rotateCoords(Context& context, double angle, double x, double y);
+[[nodiscard]] int32_t scaleCoords(Context& context, double sx, double sy);
+[[nodiscard]] int32_t skewCoords(Context& context, double alpha, double beta, double x, double y);
 // In front of the present transformation.
-int32_t setMatrix(Context& context, const DEDIRO::Matrix& matrix);
+[[nodiscard]] int32_t setMatrix(Context& context, const DEDIRO::Matrix& matrix);
 
 // Turns the open page, and the coordinates with it, so that what is drawn next is upright for the reader.
-int32_t setOrientationEx(Context& context, int32_t degrees);
+[[nodiscard]] int32_t setOrientationEx(Context& context, int32_t degrees);
 
 }  // namespace Vidudi

@@ -10,8 +10,8 @@
 namespace Vidudi {
 
 // The handle, which is that of an earlier state with the same values, or a negative code.
-int32_t createExtGState(Context& context, const TPDFExtGState& record);
+[[nodiscard]] int32_t createExtGState(Context& context, const TPDFExtGState& record);
 // For what is drawn next on the open canvas; throws without one. 0 or a negative code.
-int32_t setExtGState(Context& context, int32_t handle);
+[[nodiscard]] int32_t setExtGState(Context& context, int32_t handle);
 
 }  // namespace Vidudi

@@ -112,19 +112,17 @@ int32_t setLineDashPatternEx(Context& context, const double* dash, uint32_t coun
   return setDash(context.doc.gState, {dash, count}, phase);
 }
 
-int32_t setColorSpace(Context& context, int32_t space) {
+void setColorSpace(Context& context, int32_t space) {
   setFillColorSpace(context, space);
-  return setStrokeColorSpace(context, space);
+  setStrokeColorSpace(context, space);
 }
 
-int32_t setFillColorSpace(Context& context, int32_t space) {
+void setFillColorSpace(Context& context, int32_t space) {
   setDeviceSpace(context.doc.gState.fillColor, space);
-  return 0;
 }
 
-int32_t setStrokeColorSpace(Context& context, int32_t space) {
+void setStrokeColorSpace(Context& context, int32_t space) {
   setDeviceSpace(context.doc.gState.strokeColor, space);
-  return 0;
 }
 
 int32_t setColors(Context& context, uint32_t color) {

@@ -10,9 +10,9 @@ namespace Vidudi {
 
 // `Text` is std::string_view or std::u16string_view.
 template <typename Text>
-int32_t writeText(Context& context, double x, double y, Text text);
+[[nodiscard]] int32_t writeText(Context& context, double x, double y, Text text);
 template <typename Text>
-int32_t writeTextMatrix(Context& context, const DEDIRO::Matrix& matrix, Text text);
+[[nodiscard]] int32_t writeTextMatrix(Context& context, const DEDIRO::Matrix& matrix, Text text);
 // Throws without a font that can take the text.
 template <typename Text>
 double textWidth(Context& context, Text text);
@@ -20,12 +20,12 @@ double textWidth(Context& context, Text text);
 // For work that goes to the content writer itself. Before: the checks, and an open path is dropped with a
 // warning. After: the warning for missing characters.
 template <typename Text>
-int32_t beginText(Context& context);
+[[nodiscard]] int32_t beginText(Context& context);
 void warnOfMissingGlyphs(Context& context);
 
 constexpr double kTextRectSlack = 1.1920928955078125e-7;  // a line that just fits must not fail by rounding
 constexpr double kNoLowerEdge = -1e8;
 // The area of formatted text, in the caller's coordinates. Without a height it has no lower edge.
-int32_t setTextRect(Context& context, double x, double y, double width, double height);
+[[nodiscard]] int32_t setTextRect(Context& context, double x, double y, double width, double height);
 
 }  // namespace Vidudi

@@ -245,9 +245,9 @@ int32_t drawText(Context& context, const TextWalk& walk, Text text, const TPDFSt
   out.Write("0 Ts\n");
   InsertedDrawing drawing(context, out);
   setFillColorSpace(context, stack.FillCS);
-  setFillColor(context, stack.FillColor);
+  throwIfFailed(setFillColor(context, stack.FillColor));
   setStrokeColorSpace(context, stack.StrokeCS);
-  setStrokeColor(context, stack.StrokeColor);
+  throwIfFailed(setStrokeColor(context, stack.StrokeColor));
   state.fillPattern = state.strokePattern = {};
   state.textDrawMode = stack.DrawMode;
   state.lineWidth = narrowOperand(stack.LineWidth * stack.ctm.scale());
