@@ -1,5 +1,5 @@
-# One object library a folder of src/, all of them together the static library `vidudi`. New files are found
-# by themselves.
+# The folders of src/: the engine's make the static library `vidudi`, `plugin` the library that the host loads. New files
+# are found by themselves.
 find_package(ZLIB REQUIRED)
 find_package(PNG REQUIRED)
 find_package(JPEG REQUIRED)

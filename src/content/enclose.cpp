@@ -13,7 +13,7 @@ namespace {
 using namespace DEDIRO;
 using Cursor = const uint8_t*;
 
-// Of one kind, counted from the start of the content.
+// How deep the brackets of one kind, such as "q" and "Q", are nested: 0 at the start of the content.
 struct Levels {
   void Open() { ++last; }
   void Close() { lowest = std::min(lowest, --last); }

@@ -1,7 +1,7 @@
 // CPDFFile: an open input with its catalogue, its pages and its name trees.
 //
-// It only describes the input and never changes once it is open, so that it can serve one document after the
-// other. What has been imported from it is kept by the document (import/document/import.h).
+// It reads the objects of the input as they are asked for. What has been imported from it is kept by the
+// document (import/document/import.h), so that it can serve one document after the other.
 #pragma once
 
 #include <array>
