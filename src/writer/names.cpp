@@ -17,20 +17,21 @@ void NamedObjectTree::Add(DEDIRO::TDualString& name, DEDIRO::CBaseObject& object
   SetInUse();
 }
 
-void NamedObjectTree::NumberRepeatedNames() {
+void NamedObjectTree::SettleNames() {
   std::vector<DEDIRO::TDualString*> names;
   for (const Entry& entry : entries_) names.push_back(entry.name);
   numberRepeatedNames(names);
+  useOneForm(names);
 }
 
 void NamedObjectTree::Sort() {
   const auto nameOf = [](const Entry& entry) -> DEDIRO::TDualString& { return *entry.name; };
-  sortByName(entries_, nameOf);
+  runs_ = sortByName(entries_, nameOf);
 }
 
 uint32_t NamedObjectTree::AssignNumber(uint32_t next, bool defer, bool assign) {
   if (CBaseObject::AssignNumber(next, defer, assign) == next) return next;
-  return tree_.NumberNodes(entries_.size(), next);
+  return tree_.NumberNodes(runs_, next);
 }
 
 int32_t NamedObjectTree::WriteObject(ObjectWriter& writer) {
@@ -48,8 +49,9 @@ NamesDictionary::NamesDictionary(Document& doc) {
   }
   for (const auto& dest : doc.navigation->namedDests.all()) dests_.Add(dest->name, *dest);
   for (const auto& page : doc.resources->namedTemplates) templates_.Add(page->templateName, *page);
-  // A script may be given the name of another, and merged files may bring templates of one name.
-  for (NamedObjectTree* tree : {&scripts_, &templates_}) tree->NumberRepeatedNames();
+  // A script may be given the name of another, and merged files may bring templates of one name. Destinations
+  // keep theirs, because other files refer to them.
+  for (NamedObjectTree* tree : {&scripts_, &templates_}) tree->SettleNames();
   for (NamedObjectTree* tree : {&scripts_, &dests_, &templates_}) tree->Sort();
 
   TEmbeddedFileList& attachments = doc.catalog->attachments;

@@ -23,8 +23,8 @@ class NamedObjectTree : public DEDIRO::CBaseObject {
   // The name is that of the object itself: when the tree has to change its form, whatever refers to the
   // object by its name writes the same bytes.
   void Add(DEDIRO::TDualString& name, DEDIRO::CBaseObject& object);
-  // Before anything is written, in this order.
-  void NumberRepeatedNames();
+  // Before anything is written, in this order. The first gives the entries different names of one form.
+  void SettleNames();
   void Sort();
 
   uint32_t AssignNumber(uint32_t next, bool defer, bool assign) override;
@@ -37,6 +37,7 @@ class NamedObjectTree : public DEDIRO::CBaseObject {
     DEDIRO::CBaseObject* object;
   };
   std::vector<Entry> entries_;
+  Runs runs_;
   NameTree tree_;
 };
 

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "foundation/text/encoding.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
 
@@ -136,6 +137,26 @@ TEST(FileSpec, EveryAttachmentIsFound) {
   for (size_t i : {0, 63, 999, 4096}) {
     const std::string number = std::to_string(i);
     EXPECT_EQ(OutputOf("qpdf '--show-attachment=file " + number + "' " + path), "data of " + number);
+  }
+}
+
+// Programs look them up by their letters: a name from a file may be UTF-16 without need.
+TEST(FileSpec, AreFoundByNameWhateverFormTheirNamesHave) {
+  for (const char* own : {"delivery.csv", "\x85.csv", "z\xFC.csv"}) {
+    ObjectFrame frame;
+    TEmbeddedFileList list;
+    attach(list, TDualString(u"factur-x.xml"), "invoice");
+    attach(list, TDualString(own), "own");
+    attach(list, TDualString("\xE9.csv"), "other");
+    frame.Add(list);
+    const std::string path = TestFile("found.pdf");
+    ASSERT_TRUE(frame.Save(path, {.catalog = entriesOf(list)}));
+    const auto contentOf = [&](const std::string& name) {
+      return OutputOf("qpdf '--show-attachment=" + name + "' " + path);
+    };
+    EXPECT_EQ(contentOf("factur-x.xml"), "invoice");
+    EXPECT_EQ(contentOf(DEDIRO::UnicodeToUTF8(TDualString(own).toUnicode())), "own");
+    EXPECT_EQ(contentOf("é.csv"), "other");
   }
 }
 

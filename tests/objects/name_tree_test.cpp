@@ -51,6 +51,22 @@ TEST(NameTree, ANameIsWrittenTheSameWhateverStandsBesideIt) {
   EXPECT_EQ(names[2].unicode(), u"\u0142");
 }
 
+// Some readers compare letters and stop at the first larger one of a node, others bytes.
+TEST(NameTree, NamesInAnotherOrderOfLettersHaveLeavesOfTheirOwn) {
+  std::vector<TDualString> names{TDualString(u"P\u0159"), TDualString("Z"), TDualString(u"\u0160"),
+                                 TDualString("a")};
+  const Runs runs = sortByName(
+      names, [](auto& name) -> auto& { return name; });
+  ObjectFrame frame;
+  NameTree tree;
+  EXPECT_EQ(tree.NumberNodes(runs, 5), 8u);
+  tree.WriteNames(
+      frame, [&](size_t i) -> auto& { return names[i]; }, [](size_t i) { return 30 + i; });
+  const std::string text = frame.Text();
+  EXPECT_NE(text.find("/Kids[6 0 R 7 0 R]"), std::string::npos) << text;
+  EXPECT_NE(text.find("/Limits[(Z)(a)]/Names[(Z)30 0 R(a)31 0 R]"), std::string::npos) << text;
+}
+
 // Another reader finds the attachments through the limits of the nodes.
 TEST(NameTree, EntriesAreFound) {
   for (size_t count : {64, 65, 4096, 5000}) {

@@ -109,10 +109,11 @@ uint32_t TEmbeddedFileList::AssignNumber(uint32_t next, bool defer, bool assign)
     keys.push_back(&file->name);
   }
   numberRepeatedNames(keys);  // the file names stay
-  sortByName(
+  useOneForm(keys);
+  const Runs runs = sortByName(
       sorted_, [](CPDFFileSpec * file) -> auto& { return file->name; });
   if (collection) nameDefaultFile(*collection, sorted_);
-  return tree_.NumberNodes(sorted_.size(), next);
+  return tree_.NumberNodes(runs, next);
 }
 
 int32_t TEmbeddedFileList::WriteObject(ObjectWriter& writer) {

@@ -1,13 +1,11 @@
 #include "objects/core/name_tree.h"
 
+#include <numeric>
+
 namespace Vidudi {
 namespace {
 
 constexpr size_t kFanOut = 64;
-
-size_t groups(size_t items) { return (items + kFanOut - 1) / kFanOut; }
-size_t leavesFor(size_t entries) { return entries > kFanOut ? groups(entries) : 0; }
-size_t innerFor(size_t entries) { return entries >= kFanOut * kFanOut ? groups(leavesFor(entries)) : 0; }
 
 void writeKids(ObjectWriter& writer, uint32_t first, size_t count) {
   writer.Out().Write("/Kids");
@@ -26,11 +24,32 @@ struct NameTree::Keys {
   const char* beforeValue;
 };
 
-uint32_t NameTree::NumberNodes(size_t entries, uint32_t next) {
-  if (entries > kLargest) throw DEDIRO::CDrvException(kNameTreeTooLarge);
-  entries_ = entries;
+// Each run into parts of kFanOut.
+std::vector<NameTree::Part> NameTree::split(const std::vector<Part>& runs) {
+  std::vector<Part> parts;
+  for (const Part& run : runs) {
+    for (size_t begin = run.begin; begin < run.end; begin += kFanOut)
+      parts.push_back({begin, std::min(begin + kFanOut, run.end)});
+  }
+  return parts;
+}
+
+uint32_t NameTree::NumberNodes(const Runs& runs, uint32_t next) {
+  entries_ = std::accumulate(runs.begin(), runs.end(), size_t{0});
+  if (entries_ > kLargest) throw DEDIRO::CDrvException(kNameTreeTooLarge);
+  leaves_.clear();
+  std::vector<Part> leavesOfRuns;
+  size_t begin = 0;
+  for (const size_t length : runs) {
+    const std::vector<Part> leaves = split({{begin, begin + length}});
+    leavesOfRuns.push_back({leaves_.size(), leaves_.size() + leaves.size()});
+    leaves_.insert(leaves_.end(), leaves.begin(), leaves.end());
+    begin += length;
+  }
+  if (leaves_.size() <= 1) leaves_.clear();
+  inner_ = entries_ >= kFanOut * kFanOut ? split(leavesOfRuns) : std::vector<Part>();
   root_ = next;
-  return next + 1 + static_cast<uint32_t>(innerFor(entries) + leavesFor(entries));
+  return next + 1 + static_cast<uint32_t>(inner_.size() + leaves_.size());
 }
 
 int32_t NameTree::WriteNames(ObjectWriter& writer, const NameOf& name, const ValueOf& value) const {
@@ -43,10 +62,8 @@ int32_t NameTree::WriteNumbers(ObjectWriter& writer, const NumberOf& number, con
 }
 
 int32_t NameTree::write(ObjectWriter& writer, const Keys& keys, const ValueOf& value) const {
-  const size_t leaves = leavesFor(entries_);
-  const size_t inner = innerFor(entries_);
   const uint32_t firstInner = root_ + 1;
-  const uint32_t firstLeaf = firstInner + static_cast<uint32_t>(inner);
+  const uint32_t firstLeaf = firstInner + static_cast<uint32_t>(inner_.size());
 
   // Readers search by the limits; every node but the root has to have them.
   const auto writeLimits = [&](size_t begin, size_t end) {
@@ -65,29 +82,51 @@ int32_t NameTree::write(ObjectWriter& writer, const Keys& keys, const ValueOf& v
   };
 
   writer.BeginObj(root_);
-  if (leaves == 0) {
+  if (leaves_.empty()) {
     writeEntries(0, entries_);
     return writer.EndObj();
   }
-  inner ? writeKids(writer, firstInner, inner) : writeKids(writer, firstLeaf, leaves);
+  inner_.empty() ? writeKids(writer, firstLeaf, leaves_.size())
+                 : writeKids(writer, firstInner, inner_.size());
   writer.EndObj();
 
-  for (size_t node = 0; node < inner; ++node) {
-    const size_t leaf = node * kFanOut;
+  for (size_t node = 0; node < inner_.size(); ++node) {
+    const auto [begin, end] = inner_[node];
     writer.BeginObj(firstInner + static_cast<uint32_t>(node));
-    writeLimits(leaf * kFanOut, std::min((leaf + kFanOut) * kFanOut, entries_));
-    writeKids(writer, firstLeaf + static_cast<uint32_t>(leaf), std::min(kFanOut, leaves - leaf));
+    writeLimits(leaves_[begin].begin, leaves_[end - 1].end);
+    writeKids(writer, firstLeaf + static_cast<uint32_t>(begin), end - begin);
     writer.EndObj();
   }
-  for (size_t leaf = 0; leaf < leaves; ++leaf) {
-    const size_t begin = leaf * kFanOut;
-    const size_t end = std::min(begin + kFanOut, entries_);
+  for (size_t leaf = 0; leaf < leaves_.size(); ++leaf) {
+    const auto [begin, end] = leaves_[leaf];
     writer.BeginObj(firstLeaf + static_cast<uint32_t>(leaf));
     writeLimits(begin, end);
     writeEntries(begin, end);
     writer.EndObj();
   }
   return writer.Out().GetError();
+}
+
+void useOneForm(std::span<DEDIRO::TDualString* const> names) {
+  constexpr char16_t kLastOfLatin1 = 0xFF;
+  const bool needsUnicode = std::ranges::any_of(names, [](const DEDIRO::TDualString* name) {
+    return name->isUnicode() ||
+           std::ranges::any_of(name->toUnicode(), [](char16_t c) { return c > kLastOfLatin1; });
+  });
+  if (!needsUnicode) return;
+  for (DEDIRO::TDualString* name : names) name->ToUnicode();
+}
+
+Runs runsOf(std::span<const DEDIRO::TDualString* const> names) {
+  Runs runs;
+  std::u16string last;
+  for (const DEDIRO::TDualString* name : names) {
+    std::u16string text = name->toUnicode();
+    if (runs.empty() || text < last) runs.push_back(0);
+    ++runs.back();
+    last = std::move(text);
+  }
+  return runs;
 }
 
 }  // namespace Vidudi
