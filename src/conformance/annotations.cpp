@@ -1,6 +1,5 @@
 #include "conformance/annotations.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "conformance/actions.h"
@@ -8,18 +7,13 @@
 #include "interactive/annotations/properties.h"
 #include "interactive/forms/fields/field_delete.h"
 #include "objects/annotation/annotation_markup.h"
+#include "objects/annotation/kinds.h"
 
 namespace Vidudi {
 namespace {
 
 using DEDIRO::CDrvException;
 
-// Kinds that PDF/A forbids or PDF 1.4 does not have.
-constexpr int32_t kProhibitedKinds[] = {atCaret,      atPolygon,   atPolyLine, atSoundAnnot,
-                                        atFileAttach, atWatermark, atRedact,   atUnknown};
-// Without an appearance each viewer would draw these in its own way.
-constexpr int32_t kKindsWithAppearance[] = {atCircle, atSquare,   atFreeText, atHighlight, atInk,
-                                            atLine,   atSquiggly, atStamp,    atStrikeOut, atUnderline};
 constexpr int32_t kHidingFlags = afInvisible | afHidden | afNoView;
 
 // A copy, since the list of the page may change.
@@ -31,9 +25,9 @@ std::vector<Object*> listOf(const PageObjects& objects) {
 }
 
 bool isProhibited(const CPDFBaseAnnot& annotation) {
-  return (annotation.flags & (afHidden | afNoView)) ||
-         std::ranges::count(kProhibitedKinds, annotation.type) ||
-         (!annotation.appearance && std::ranges::count(kKindsWithAppearance, annotation.type));
+  const InArchive rule = kindOf(annotation.type).inArchive;
+  return (annotation.flags & (afHidden | afNoView)) || rule == InArchive::Forbidden ||
+         (rule == InArchive::WithPicture && !annotation.appearance);
 }
 
 void noteColor(Check& check, uint32_t color, int32_t space = esDeviceRGB) {
@@ -75,14 +69,11 @@ void prepareComment(Check& check, CPDFAnnotation& comment) {
 
 void prepareAnnotation(Check& check, CPDFBaseAnnot& annotation) {
   if (isProhibited(annotation)) {
-    ++check.stats.prohibitedAnnots;
+    const bool isAction = annotation.type == atFileLink;  // it does nothing but launch a file
+    ++(isAction ? check.stats.deletedActions : check.stats.prohibitedAnnots);
     return deleteAnnotation(check.context.doc, annotation);
   }
-  if (annotation.type == atFileLink) {  // it is nothing but a launch action
-    ++check.stats.deletedActions;
-    return deleteAnnotation(check.context.doc, annotation);
-  }
-  if (annotation.type == at3D) throw CDrvException(kHas3DAnnotations);
+  if (kindOf(annotation.type).inArchive == InArchive::Refused) throw CDrvException(kHas3DAnnotations);
   annotation.flags &= ~afInvisible;
   annotation.opacity = 1;
   setPrintFlag(check, annotation.flags);

@@ -63,11 +63,7 @@ Box uprightForReader(const CPDFPage& page, int32_t pageCoords, const Box& drawn)
 }
 
 Matrix CalcAPMatrix(const Box& rect, const Box& box, const Matrix& matrix) {
-  const Box from = mappedBox(box, matrix);
-  const Box to = normalised(rect);
-  const double sx = from[2] > from[0] ? (to[2] - to[0]) / (from[2] - from[0]) : 1;
-  const double sy = from[3] > from[1] ? (to[3] - to[1]) / (from[3] - from[1]) : 1;
-  return {sx, 0, 0, sy, to[0] - sx * from[0], to[1] - sy * from[1]};
+  return matrixBetween(mappedBox(box, matrix), rect);
 }
 
 }  // namespace Vidudi

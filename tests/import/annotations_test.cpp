@@ -4,7 +4,14 @@ using namespace Vidudi;
 
 namespace {
 
-using ImportedAnnotations = ImportedParts;
+class ImportedAnnotations : public ImportedParts {
+ protected:
+  // On the first page of the finished file, counted from its lower left corner.
+  std::string colorAt(int x, int y) const {
+    return says("pdftoppm -l 1 -r 72 -W 1 -H 1 -x " + std::to_string(x) + " -y " + std::to_string(199 - y),
+                "| tail -c 3 | od -An -tx1");
+  }
+};
 
 TEST_F(ImportedAnnotations, LookAsBefore) {
   const std::string file =
@@ -54,10 +61,6 @@ TEST_F(ImportedAnnotations, ShowTheirChanges) {
   rbpdfSetAnnotBorderStyle(pdf, 7, bsSolid);
   close();
   EXPECT_EQ(says("qpdf --qdf --object-streams=disable", "-").find("old"), std::string::npos);
-  const auto colorAt = [&](int x, int y) {
-    return says("pdftoppm -l 1 -r 72 -W 1 -H 1 -x " + std::to_string(x) + " -y " + std::to_string(199 - y),
-                "| tail -c 3 | od -An -tx1");
-  };
   EXPECT_EQ(colorAt(50, 15), "ff0000") << "both lines of the highlight";
   EXPECT_EQ(colorAt(25, 55), "ff0000");
   EXPECT_EQ(colorAt(50, 55), "ffffff");
@@ -71,6 +74,45 @@ TEST_F(ImportedAnnotations, ShowTheirChanges) {
   EXPECT_EQ(show("pages/1/Annots/8/Border"), "[002]");
 }
 
+// Viewers go by the points of a mark, wherever its rectangle is.
+TEST_F(ImportedAnnotations, MarksStayOnTheirTextInAnotherColor) {
+  const std::string elsewhere = "/C[1 0 0]/Rect[150 150 190 190]/QuadPoints";
+  merge(Annotated{
+      "6 0 R 7 0 R 8 0 R 9 0 R 10 0 R",
+      {"<</Subtype/Highlight" + elsewhere + "[20 40 100 40 20 20 100 20]>>",
+       // Upwards, so that its top is on the left; then aslant, and upright text whose corners go round.
+       "<</Subtype/StrikeOut" + elsewhere + "[110 20 110 100 146 20 146 100]>>",
+       "<</Subtype/Underline" + elsewhere + "[20 124 44 148 44 100 68 124]>>",
+       "<</Subtype/Underline" + elsewhere + "[20 50 100 50 100 82 20 82]>>",
+       "<</Subtype/Underline" + elsewhere + "[190 82 150 82 190 50 150 50]>>"}});
+  for (int32_t mark = 0; mark < 5; ++mark)
+    rbpdfSetAnnotColor(pdf, mark, fcBorderColor, csDeviceRGB, 0xFF0000);
+  close();
+  const std::string blue = "0000ff", white = "ffffff";
+  EXPECT_EQ(colorAt(25, 30) + colorAt(95, 30), blue + blue);
+  EXPECT_EQ(colorAt(129, 25) + colorAt(129, 95), blue + blue) << "along the text";
+  EXPECT_EQ(colorAt(115, 60) + colorAt(140, 60), white + white) << "not across it";
+  EXPECT_EQ(colorAt(52, 115), blue);
+  EXPECT_EQ(colorAt(30, 130), white);
+  EXPECT_EQ(colorAt(60, 54) + colorAt(170, 54), blue + blue);
+  EXPECT_EQ(colorAt(60, 78) + colorAt(170, 78), white + white);
+}
+
+// Without a stated border viewers draw one of 1 point around a free text.
+TEST_F(ImportedAnnotations, FreeTextsHaveTheFrameThatTheirFileLeavesToTheViewer) {
+  const std::string text = "/F 4/DA(0 g/Helv 9 Tf)/Contents(text)";
+  merge(Annotated{"6 0 R 7 0 R 8 0 R",
+                  {"<</Subtype/FreeText/Rect[10 10 60 60]" + text + ">>",
+                   "<</Subtype/FreeText/Rect[70 10 120 60]" + text + "/AP<</N 9 0 R>>>>",
+                   "<</Subtype/FreeText/Rect[130 10 180 60]" + text + ">>", SquarePicture("1 0 0")}});
+  rbpdfSetAnnotColor(pdf, 1, fcBorderColor, csDeviceRGB, 0xFF0000);
+  rbpdfSetAnnotStringA(pdf, 2, asContent, "new");
+  close();
+  EXPECT_EQ(show("pages/1/Annots/1/BS"), "null") << "nothing was changed";
+  EXPECT_EQ(colorAt(70, 30), "0000ff");
+  EXPECT_EQ(colorAt(130, 30), "000000");
+}
+
 TEST_F(ImportedAnnotations, TakeThePointsOfTheirDrawingsAlongWhenTheyAreMoved) {
   const std::string place = "/Rect[10 20 30 60]";
   merge(Annotated{"6 0 R 7 0 R 8 0 R 9 0 R",
@@ -79,7 +121,10 @@ TEST_F(ImportedAnnotations, TakeThePointsOfTheirDrawingsAlongWhenTheyAreMoved) {
                    "<</Subtype/PolyLine" + place + "/Vertices[10 20 20 40 30 60]>>",
                    "<</Subtype/Underline" + place + "/QuadPoints[10 60 30 60 10 20 30 20]>>"}});
   rbpdfEditPage(pdf, 1);
-  for (int32_t annot = 0; annot < 4; ++annot) rbpdfChangeAnnotPos(pdf, annot, 110, 100, 40, 20);
+  for (int32_t annot = 0; annot < 4; ++annot) {
+    rbpdfChangeAnnotPos(pdf, annot, 0, 0, 40, 0);  // without a height, its shape must not be lost
+    rbpdfChangeAnnotPos(pdf, annot, 110, 100, 40, 20);
+  }
   rbpdfEndPage(pdf);
   close();
   EXPECT_EQ(show("pages/1/Annots/1/InkList"), "[[110100150120][130110]]");

@@ -49,8 +49,6 @@ void readCommonKeys(Import& importer, const Dict& dict, CPDFBaseAnnot& annotatio
   annotation.border = readBorder(importer, dict);
   if (dict.Has("/H")) annotation.highlightMode = readHighlightMode(dict["/H"]);
   annotation.optionalContent = readOptionalContent(importer, dict["/OC"]);
-  // A frame that the text does not have must not come with a change.
-  if (annotation.type == atFreeText && !annotation.border.isStated) annotation.border.width = 0;
   if (!annotation.IsLink()) return;
   if (annotation.highlightMode == hmPushUpd) annotation.highlightMode = hmPush;
   // An empty colour is transparent, whereas a link without one gets a black frame.

@@ -144,7 +144,7 @@ void readFreeTextDA(Import& importer, const Value& operators, CPDFFreeTextAnnot&
   annotation.defaultAppearance = text;
   annotation.fontSize = static_cast<float>(look.fontSize.value_or(0) * importer.scaleY);
   if (look.color) annotation.textColor = ConvertColor(look.color->space, esDeviceRGB, look.color->packed);
-  annotation.backColor = annotation.textColor;  // viewers take it for the border too
+  annotation.FrameColor() = annotation.textColor;  // viewers take it for the border too
 
   annotation.font = findFormFont(importer, look.fontName);
   if (!look.fontOperands.empty()) {

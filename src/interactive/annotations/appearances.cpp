@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <vector>
 
 #include "content/canvas.h"
@@ -30,52 +31,86 @@ struct RoundEnd {
   double bulge = 0.75 * curve;
 };
 
-// On the page; the text runs along the first axis, or on one that lies on its side along the second.
-void makeRoomForRoundEnds(CPDFHighlightAnnot& mark) {
-  const double bulge = RoundEnd(uprightSizeOf(mark)).bulge;
-  const size_t axis = rotationOf(mark) % 180 == 0 ? 0 : 1;
-  mark.rect[axis] -= bulge;
-  mark.rect[axis + 2] += bulge;
+// A piece of the marked text. In its own coordinates it begins at 0, 0, below the first letter, and runs to
+// the right.
+struct Piece {
+  BoxSize size;
+  DEDIRO::Matrix place;
+};
+
+// From the corners in one of the orders that are in use: the second side follows the first one in the same
+// direction or, going round, against it; the first one is the top of the text or its bottom.
+Piece pieceAt(std::span<const float, 8> corners) {
+  const auto corner = [&](size_t i) { return DEDIRO::Point{corners[2 * i], corners[2 * i + 1]}; };
+  const DEDIRO::Point start = corner(0), end = corner(1);
+  const double dx = end.x - start.x, dy = end.y - start.y;
+  const double length = std::hypot(dx, dy);
+  if (length == 0) return {};
+  const double x = dx / length, y = dy / length;
+  const auto isAhead = [&](DEDIRO::Point a, DEDIRO::Point b) {
+    return (b.x - a.x) * dx + (b.y - a.y) * dy >= 0;
+  };
+  const DEDIRO::Point other = isAhead(corner(2), corner(3)) ? corner(2) : corner(3);
+  const double above = (other.y - start.y) * x - (other.x - start.x) * y;
+  const DEDIRO::Point bottom = above < 0 ? DEDIRO::Point{start.x - above * y, start.y + above * x} : start;
+  return {{length, std::abs(above)}, {x, y, -y, x, bottom.x, bottom.y}};
 }
 
-std::vector<Box> quadBoxes(const std::vector<float>& points) {
+// Where they lie on the page.
+std::vector<Piece> piecesOf(const CPDFHighlightAnnot& mark) {
   constexpr size_t kNumbersOfQuad = 8;
-  std::vector<Box> boxes;
-  for (size_t i = 0; i + kNumbersOfQuad <= points.size(); i += kNumbersOfQuad) {
-    const auto [left, right] = std::minmax({points[i], points[i + 2], points[i + 4], points[i + 6]});
-    const auto [bottom, top] = std::minmax({points[i + 1], points[i + 3], points[i + 5], points[i + 7]});
-    boxes.push_back({left, bottom, right, top});
-  }
-  return boxes;
-}
-
-// The pieces of text under the mark, where its appearance shows them. Together they fill the rectangle, which
-// may have moved since they were stated.
-std::vector<Box> piecesOf(const CPDFHighlightAnnot& mark, const CPDFPage& appearance) {
-  std::vector<Box> pieces = quadBoxes(mark.quadPoints);
-  if (pieces.empty()) return pieces;
-  Box all = pieces.front();
-  for (const auto& [left, bottom, right, top] : pieces) {
-    all = {std::min(all[0], left), std::min(all[1], bottom), std::max(all[2], right), std::max(all[3], top)};
-  }
-  const auto [width, height] = uprightSize(mark.rect, 0);
-  const DEDIRO::Matrix toAppearance =
-      CalcAPMatrix({0, 0, width, height}, all, {}) * appearance.matrix.inverse();
-  for (Box& piece : pieces) piece = mappedBox(piece, toAppearance);
+  const std::vector<float> points = mark.Placed(mark.quadPoints);
+  std::vector<Piece> pieces;
+  for (size_t i = 0; i + kNumbersOfQuad <= points.size(); i += kNumbersOfQuad)
+    pieces.push_back(pieceAt(std::span<const float, kNumbersOfQuad>(&points[i], kNumbersOfQuad)));
+  std::erase_if(pieces, [](const Piece& piece) { return piece.size.width == 0; });
   return pieces;
 }
 
-void drawHighlight(Context& context, const CPDFHighlightAnnot& mark, const Box& text) {
-  const auto [x1, bottom, x2, top] = text;
-  const auto [curve, bulge] = RoundEnd({x2 - x1, top - bottom});
+// Viewers fit the picture into the rectangle, which a file may have put elsewhere than its points.
+void coverPieces(CPDFHighlightAnnot& mark, const std::vector<Piece>& pieces) {
+  constexpr double kRounding = 0.01;
+  Box all = {INFINITY, INFINITY, -INFINITY, -INFINITY};
+  for (const Piece& piece : pieces) {
+    const double end = mark.type == atHighlight ? RoundEnd(piece.size).bulge : 0;
+    const Box drawn = mappedBox({-end, 0, piece.size.width + end, piece.size.height}, piece.place);
+    for (const size_t i : {0, 1}) {
+      all[i] = std::min(all[i], drawn[i]);
+      all[i + 2] = std::max(all[i + 2], drawn[i + 2]);
+    }
+  }
+  const Box& rect = mark.rect;
+  const bool isCovered = rect[0] <= all[0] + kRounding && rect[1] <= all[1] + kRounding &&
+                         rect[2] >= all[2] - kRounding && rect[3] >= all[3] - kRounding;
+  if (!isCovered) mark.Enclose(all);
+}
+
+// Where the piece is in the picture. Text that would stand on its head there is upright text whose corners
+// come in another order.
+Piece inPicture(Piece piece, const CPDFHighlightAnnot& mark, const CPDFPage& appearance) {
+  const auto [width, height] = piece.size;
+  const DEDIRO::Matrix fromRect = {.e = -mark.rect[0], .f = -mark.rect[1]};
+  piece.place = piece.place * fromRect * appearance.matrix.inverse();
+  if (piece.place.a < -std::abs(piece.place.b))
+    piece.place = DEDIRO::Matrix{-1, 0, 0, -1, width, height} * piece.place;
+  return piece;
+}
+
+void drawHighlight(Context& context, const CPDFHighlightAnnot& mark, const Piece& piece) {
+  const auto [width, height] = piece.size;
+  const double curve = RoundEnd(piece.size).curve;
+  const auto at = [&](double x, double y) { return piece.place.apply(x, y); };
   constexpr uint32_t kWhite = 0xFFFFFF;  // multiplied, it leaves the page as it is
   throwIfFailed(setFillColor(context, mark.color == NO_COLOR ? kWhite : mark.color));
   CContentWriter& writer = openWriter(context);
-  const double left = x1 + bulge, right = x2 - bulge;
-  writer.SetCurrentPoint(left, bottom);
-  writer.CurveTo(left - curve, bottom + curve, left - curve, top - curve, left, top);
-  writer.LineTo(right, top);
-  writer.CurveTo(right + curve, top - curve, right + curve, bottom + curve, right, bottom);
+  const auto roundEnd = [&](DEDIRO::Point from, DEDIRO::Point to, DEDIRO::Point end) {
+    writer.CurveTo(from.x, from.y, to.x, to.y, end.x, end.y);
+  };
+  const DEDIRO::Point start = at(0, 0), end = at(width, height);
+  writer.SetCurrentPoint(start.x, start.y);
+  roundEnd(at(-curve, curve), at(-curve, height - curve), at(0, height));
+  writer.LineTo(end.x, end.y);
+  roundEnd(at(width + curve, height - curve), at(width + curve, curve), at(width, 0));
   writer.PaintPath(fmFill);
 }
 
@@ -107,28 +142,29 @@ CPDFPage& createWave(Context& context, double length, uint32_t color) {
   return wave;
 }
 
-void drawSquiggle(Context& context, const CPDFHighlightAnnot& mark, const Box& text) {
+void drawSquiggle(Context& context, const CPDFHighlightAnnot& mark, const Piece& piece) {
   constexpr double kCrestsToHeight = 5.85;
   constexpr double kDensity = 0.5695;  // a crest is nearly twice as wide as in its tile
-  const double width = text[2] - text[0];
-  const double shrink = (text[3] - text[1]) / kCrestsToHeight / kWaveTile.height;
+  const auto [width, height] = piece.size;
+  const double shrink = height / kCrestsToHeight / kWaveTile.height;
   const double length = width / shrink * kDensity;
   if (!(length > 0 && std::isfinite(length))) return;
   CPDFPage& wave = createWave(context, length, mark.color);
-  const double y = text[1] + std::min(1.0, 1 / shrink);
-  openWriter(context).PlaceTemplate({width / length, 0, 0, shrink, text[0], y}, wave);
+  const DEDIRO::Matrix fitted = {width / length, 0, 0, shrink, 0, std::min(1.0, 1 / shrink)};
+  openWriter(context).PlaceTemplate(fitted * piece.place, wave);
 }
 
-void drawLine(Context& context, const CPDFHighlightAnnot& mark, const Box& text) {
+void drawLine(Context& context, const CPDFHighlightAnnot& mark, const Piece& piece) {
+  const auto [width, height] = piece.size;
   const bool isThrough = mark.type == atStrikeOut;
-  const double height = text[3] - text[1];
   const float thickness = checkedFloat(height / (isThrough ? 18 : 16));
-  const double y = text[1] + (isThrough ? height / 2 - thickness : 2 * thickness + 0.5);
+  const double y = isThrough ? height / 2 - thickness : 2 * thickness + 0.5;
+  const DEDIRO::Point start = piece.place.apply(0, y), end = piece.place.apply(width, y);
   context.doc.gState.lineWidth = thickness;
   throwIfFailed(setStrokeColor(context, mark.color));
   CContentWriter& writer = openWriter(context);
-  writer.SetCurrentPoint(text[0], y);
-  writer.LineTo(text[2], y);
+  writer.SetCurrentPoint(start.x, start.y);
+  writer.LineTo(end.x, end.y);
   writer.Stroke();
 }
 
@@ -156,33 +192,30 @@ void useOpacityOf(Context& context, const CPDFBaseAnnot& annotation, int32_t ble
 }
 
 void HighlightAnnotQuads(Context& context, CPDFHighlightAnnot& mark) {
-  if (mark.type == atHighlight) makeRoomForRoundEnds(mark);
-  drawTextMark(context, mark);
-}
-
-void drawTextMark(Context& context, CPDFHighlightAnnot& mark) {
   const auto draw = mark.type == atHighlight  ? drawHighlight
                     : mark.type == atSquiggly ? drawSquiggle
                                               : drawLine;
+  const std::vector<Piece> pieces = piecesOf(mark);
+  coverPieces(mark, pieces);
   CPDFPage& appearance = newAppearance(context, mark);
   const DrawingScope canvas(context, appearance);
   useOpacityOf(context, mark, mark.type == atHighlight ? bmMultiply : bmNotSet);
   // Without a colour nothing is to be seen. It needs a picture all the same: viewers would draw in black.
   if (mark.color != NO_COLOR || mark.type == atHighlight) {
-    for (const Box& piece : piecesOf(mark, appearance)) draw(context, mark, piece);
+    for (const Piece& piece : pieces) draw(context, mark, inPicture(piece, mark, appearance));
   }
   mark.appearance = &appearance;
 }
 
 void drawAnnotFrame(Context& context, const CPDFAnnotation& annotation) {
-  const bool isFilled = annotation.color != NO_COLOR;
-  const bool isStroked = annotation.backColor != NO_COLOR && annotation.border.width > 0;
+  const bool isFilled = annotation.Background() != NO_COLOR;
+  const bool isStroked = annotation.FrameColor() != NO_COLOR && annotation.border.width > 0;
   if (!isFilled && !isStroked) return;
   const float line = isStroked ? annotation.border.width : 0;
   const auto [width, height] = uprightSizeOf(annotation);
-  if (isFilled) throwIfFailed(setFillColor(context, annotation.color));
+  if (isFilled) throwIfFailed(setFillColor(context, annotation.Background()));
   if (isStroked) {
-    throwIfFailed(setStrokeColor(context, annotation.backColor));
+    throwIfFailed(setStrokeColor(context, annotation.FrameColor()));
     context.doc.gState.lineWidth = line;
     context.doc.gState.dash = annotation.border.Dashes();
   }

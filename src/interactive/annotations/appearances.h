@@ -15,17 +15,16 @@ BoxSize uprightSizeOf(const CPDFBaseAnnot& annotation);
 // An empty template of that size, which is not open and not yet the annotation's.
 CPDFPage& newAppearance(Context& context, const CPDFBaseAnnot& annotation);
 
-// Draws a new mark over text. The rectangle of a highlight grows by its round ends.
+// Draws a mark over its pieces of text, for the first time or anew. A rectangle that does not hold the
+// drawing, such as the round ends of a highlight, is put around it.
 void HighlightAnnotQuads(Context& context, CPDFHighlightAnnot& mark);
-// Draws a mark into its rectangle, for the first time or anew.
-void drawTextMark(Context& context, CPDFHighlightAnnot& mark);
 
 // What is drawn on the open canvas from now on is as transparent as the annotation: viewers apply its opacity
 // only to what they draw themselves.
 void useOpacityOf(Context& context, const CPDFBaseAnnot& annotation, int32_t blendMode = bmNotSet);
 
-// On the open canvas: `color` as the background and `backColor` as the border, where they are set. What is
-// drawn afterwards is clipped to it.
+// On the open canvas: the background and the frame of a free text or a 3D model, where they have a colour.
+// What is drawn afterwards is clipped to it.
 void drawAnnotFrame(Context& context, const CPDFAnnotation& annotation);
 
 }  // namespace Vidudi

@@ -33,13 +33,20 @@ uint32_t textColorOf(const CPDFFreeTextAnnot& annotation) {
   return annotation.textColor == NO_COLOR ? 0 : annotation.textColor;
 }
 
+// Nothing stated is a frame of 1 point for a viewer that draws the text itself. With a picture there may be
+// none, and a change must not bring one.
+void settleFrame(CPDFFreeTextAnnot& annotation) {
+  if (!annotation.border.isStated && annotation.appearance) annotation.border.width = 0;
+  annotation.border.isStated = true;
+}
+
 // Viewers take its colour for the border, if there is one, and its font from those of the form.
 void setDefaultAppearance(Context& context, CPDFFreeTextAnnot& annotation) {
   const IFont& own = fontOf(context, annotation);
   IFont* similar = own.GetCodePage() == cpPDFDocEnc ? formFontLike(context, own) : nullptr;
   IFont& font = similar ? *similar : defaultFormFont(context);
-  const bool hasBorder = annotation.backColor != NO_COLOR && annotation.border.width > 0;
-  const uint32_t color = hasBorder ? annotation.backColor : textColorOf(annotation);
+  const bool hasFrame = annotation.FrameColor() != NO_COLOR && annotation.border.width > 0;
+  const uint32_t color = hasFrame ? annotation.FrameColor() : textColorOf(annotation);
   char size[32];
   DEDIRO::RealToStr(size, fontSizeOf(annotation), 1);
   annotation.defaultAppearance =
@@ -71,6 +78,7 @@ void drawText(Context& context, const CPDFFreeTextAnnot& annotation) {
 
 void CreateFreeTextAP(Context& context, CPDFFreeTextAnnot& annotation) {
   if (!annotation.needsAppearance) return;
+  settleFrame(annotation);
   setDefaultAppearance(context, annotation);
   // Never into the old template: an imported one may be that of other annotations too.
   CPDFPage& appearance = newAppearance(context, annotation);

@@ -83,9 +83,9 @@ int32_t createFreeText(Context& context, const AnnotPlace& place, Comment commen
   auto& text = beginAnnot<CPDFFreeTextAnnot>(context, place);
   setComment(text, std::move(comment));
   text.border.SetDashPattern(context.doc.gState.dash);
-  text.color = context.settings.forms->backColor;
-  text.backColor = strokeColorAsRGB(context);
-  text.textColor = text.backColor;
+  text.Background() = context.settings.forms->backColor;
+  text.FrameColor() = strokeColorAsRGB(context);
+  text.textColor = text.FrameColor();
   text.font = context.doc.gState.font;
   text.fontStyle = context.doc.gState.fontStyle;
   text.align = align & kAlignmentBits;

@@ -55,8 +55,8 @@ int32_t create3DAnnot(Context& context, const AnnotPlace& place, ModelSource sou
   annotation.name = std::move(source.name);
   annotation.contents.AssignAnsi("3D Model");
   annotation.border.SetDashPattern(context.doc.gState.dash);
-  annotation.backColor = strokeColorAsRGB(context);
-  annotation.color = hasImage ? NO_COLOR : context.settings.forms->backColor;
+  annotation.FrameColor() = strokeColorAsRGB(context);
+  annotation.Background() = hasImage ? NO_COLOR : context.settings.forms->backColor;
   annotation.stream = &readModel(context.doc, source.modelPath);
   drawPoster(context, annotation, hasImage ? source.imagePath : nullptr);
   context.doc.pdfVersion = std::max<int32_t>(context.doc.pdfVersion, pvPDF_1_5);

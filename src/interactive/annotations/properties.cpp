@@ -12,6 +12,7 @@
 #include "interactive/annotations/appearances.h"
 #include "interactive/annotations/free_text.h"
 #include "interactive/checks.h"
+#include "objects/annotation/kinds.h"
 
 namespace Vidudi {
 namespace {
@@ -25,44 +26,46 @@ CPDFFreeTextAnnot* asFreeText(CPDFBaseAnnot& annotation) {
   return dynamic_cast<CPDFFreeTextAnnot*>(&annotation);
 }
 
-// Viewers draw these from their properties; an old picture would hide the new ones.
-bool isShape(const CPDFBaseAnnot& annotation) {
-  switch (annotation.type) {
-    case atCircle:
-    case atInk:
-    case atLine:
-    case atPolygon:
-    case atPolyLine:
-    case atSquare:
-      return true;
-    default:
-      return false;
-  }
-}
-
-// Other kinds do not show the property, or have a picture that nobody could draw again.
-template <typename Value>
-void changeLook(CPDFBaseAnnot& annotation, Value& member, Value value) {
-  if (std::exchange(member, value) == value) return;
+// After a change of what the annotation is drawn from. Free texts and marks over text are drawn here; the
+// others lose their old picture, so that the viewer draws them.
+void drawAnew(Context& context, CPDFBaseAnnot& annotation) {
   if (CPDFFreeTextAnnot* text = asFreeText(annotation)) {
     text->needsAppearance = true;
-  } else if (isShape(annotation)) {
+  } else if (auto* mark = dynamic_cast<CPDFHighlightAnnot*>(&annotation)) {
+    HighlightAnnotQuads(context, *mark);
+  } else {
     annotation.appearance = nullptr;
   }
 }
 
-void setFreeTextColor(CPDFFreeTextAnnot& text, int32_t colorType, uint32_t rgb) {
-  if (colorType == fcBackColor) changeLook(text, text.color, rgb);
-  if (colorType == fcBorderColor) changeLook(text, text.backColor, rgb);
-  if (colorType == fcTextColor) changeLook(text, text.textColor, rgb);
+// For all but the main colour, which more kinds show.
+template <typename Value>
+void changeLook(Context& context, CPDFBaseAnnot& annotation, Value& member, Value value) {
+  const bool isChanged = std::exchange(member, value) != value;
+  if (isChanged && kindOf(annotation.type).drawnFrom == DrawnFrom::AllProperties)
+    drawAnew(context, annotation);
+}
+
+// From now on it is what the caller wants. An imported free text that does not state its frame may show any
+// in its picture, so that one has to be drawn anew also when nothing else changes.
+void stateBorder(CPDFBaseAnnot& annotation) {
+  const bool wasStated = std::exchange(annotation.border.isStated, true);
+  CPDFFreeTextAnnot* text = asFreeText(annotation);
+  if (text && !wasStated) text->needsAppearance = true;
+}
+
+void setFreeTextColor(Context& context, CPDFFreeTextAnnot& text, int32_t colorType, uint32_t rgb) {
+  if (colorType == fcBackColor) changeLook(context, text, text.Background(), rgb);
+  if (colorType == fcBorderColor) {
+    stateBorder(text);
+    changeLook(context, text, text.FrameColor(), rgb);
+  }
+  if (colorType == fcTextColor) changeLook(context, text, text.textColor, rgb);
 }
 
 void setMainColor(Context& context, CPDFBaseAnnot& annotation, uint32_t rgb) {
-  if (annotation.color == rgb) return;
-  changeLook(annotation, annotation.color, rgb);
-  auto* mark = dynamic_cast<CPDFHighlightAnnot*>(&annotation);
-  if (mark) drawTextMark(context, *mark);
-  if (annotation.type == atText) annotation.appearance = nullptr;
+  const bool isChanged = std::exchange(annotation.color, rgb) != rgb;
+  if (isChanged && kindOf(annotation.type).drawnFrom != DrawnFrom::Picture) drawAnew(context, annotation);
 }
 
 void setContents(CPDFAnnotation& comment, DEDIRO::TDualString text) {
@@ -73,17 +76,6 @@ void setContents(CPDFAnnotation& comment, DEDIRO::TDualString text) {
   comment.richContents.Clear();
   if (comment.popup) comment.popup->contents.Clear();
   if (CPDFFreeTextAnnot* freeText = asFreeText(comment)) freeText->needsAppearance = true;
-}
-
-template <class Numbers>
-Numbers movedPoints(Numbers points, const DEDIRO::Matrix& move) {
-  using Number = typename Numbers::value_type;
-  for (size_t i = 0; i + 1 < points.size(); i += 2) {
-    const auto [x, y] = move.apply(static_cast<double>(points[i]), static_cast<double>(points[i + 1]));
-    points[i] = static_cast<Number>(x);
-    points[i + 1] = static_cast<Number>(y);
-  }
-  return points;
 }
 
 }  // namespace
@@ -98,27 +90,28 @@ CPDFBaseAnnot& pageAnnotAt(Context& context, int32_t index) {
   return static_cast<CPDFBaseAnnot&>(*annots[static_cast<size_t>(index)]);
 }
 
-void setAnnotBorderStyle(CPDFBaseAnnot& annotation, int32_t style) {
+void setAnnotBorderStyle(Context& context, CPDFBaseAnnot& annotation, int32_t style) {
   if (asFreeText(annotation) && style != bsSolid && style != bsDashed) return;
-  changeLook(annotation, annotation.border.style, style);
-  annotation.border.isStated = true;
+  changeLook(context, annotation, annotation.border.style, style);
+  stateBorder(annotation);
 }
 
-void setAnnotBorderWidth(CPDFBaseAnnot& annotation, double width) {
+void setAnnotBorderWidth(Context& context, CPDFBaseAnnot& annotation, double width) {
   require(width >= 0, kInvalidValue);
-  changeLook(annotation, annotation.border.width, checkedFloat(width));
-  annotation.border.isStated = true;
+  changeLook(context, annotation, annotation.border.width, checkedFloat(width));
+  stateBorder(annotation);
 }
 
 void setAnnotColor(Context& context, CPDFBaseAnnot& annotation, int32_t colorType, uint32_t rgb) {
-  if (CPDFFreeTextAnnot* text = asFreeText(annotation)) return setFreeTextColor(*text, colorType, rgb);
+  if (CPDFFreeTextAnnot* text = asFreeText(annotation))
+    return setFreeTextColor(context, *text, colorType, rgb);
   require(colorType != fcTextColor, kWrongAnnotationType);
   if (colorType == fcBorderColor) {
     setMainColor(context, annotation, rgb);
   } else if (colorType == fcBackColor) {
     CPDFAnnotation* comment = asComment(annotation);
     require(comment, kWrongAnnotationType);
-    changeLook(annotation, comment->backColor, rgb);
+    changeLook(context, annotation, comment->backColor, rgb);
   }
 }
 
@@ -151,17 +144,8 @@ bool setAnnotOpenState(CPDFBaseAnnot& annotation, bool open) {
 }
 
 void moveAnnotation(CPDFBaseAnnot& annotation, const Box& rect) {
-  const DEDIRO::Matrix move = CalcAPMatrix(rect, annotation.rect, {});
+  if (auto* comment = dynamic_cast<CPDFAnnotation*>(&annotation)) return comment->MoveTo(rect);
   annotation.rect = rect;
-  if (auto* mark = dynamic_cast<CPDFHighlightAnnot*>(&annotation)) {
-    mark->quadPoints = movedPoints(std::move(mark->quadPoints), move);
-  } else if (auto* polygon = dynamic_cast<CPDFPolyLAnnot*>(&annotation)) {
-    polygon->vertices = movedPoints(std::move(polygon->vertices), move);
-  } else if (auto* line = dynamic_cast<CPDFLineAnnot*>(&annotation)) {
-    line->line = movedPoints(line->line, move);
-  } else if (auto* ink = dynamic_cast<CPDFInkAnnot*>(&annotation)) {
-    for (std::vector<float>& stroke : ink->strokes) stroke = movedPoints(std::move(stroke), move);
-  }
 }
 
 void deleteAnnotation(Document& doc, CPDFBaseAnnot& annotation) {

@@ -15,8 +15,8 @@ CPDFBaseAnnot& annotAt(const Document& doc, int32_t handle);
 // In the list of the open canvas.
 CPDFBaseAnnot& pageAnnotAt(Context& context, int32_t index);
 
-void setAnnotBorderStyle(CPDFBaseAnnot& annotation, int32_t style);
-void setAnnotBorderWidth(CPDFBaseAnnot& annotation, double width);
+void setAnnotBorderStyle(Context& context, CPDFBaseAnnot& annotation, int32_t style);
+void setAnnotBorderWidth(Context& context, CPDFBaseAnnot& annotation, double width);
 // By an fc constant.
 void setAnnotColor(Context& context, CPDFBaseAnnot& annotation, int32_t colorType, uint32_t rgb);
 // By an `as` constant.

@@ -24,13 +24,15 @@ int32_t CPDF::SetAnnotHighlightMode(int32_t handle, int32_t mode) {
 }
 
 int32_t CPDF::SetAnnotBorderStyle(int32_t handle, int32_t style) {
-  return Guarded("SetAnnotBorderStyle",
-                 [&](Context& context) { setAnnotBorderStyle(annotAt(context.doc, handle), style); });
+  return Guarded("SetAnnotBorderStyle", [&](Context& context) {
+    setAnnotBorderStyle(context, annotAt(context.doc, handle), style);
+  });
 }
 
 int32_t CPDF::SetAnnotBorderWidth(int32_t handle, double width) {
-  return Guarded("SetAnnotBorderWidth",
-                 [&](Context& context) { setAnnotBorderWidth(annotAt(context.doc, handle), width); });
+  return Guarded("SetAnnotBorderWidth", [&](Context& context) {
+    setAnnotBorderWidth(context, annotAt(context.doc, handle), width);
+  });
 }
 
 int32_t CPDF::SetAnnotColor(int32_t handle, int32_t colorType, int32_t space, uint32_t color) {

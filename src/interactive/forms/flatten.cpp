@@ -20,6 +20,7 @@
 #include "interactive/forms/fields/field_delete.h"
 #include "interactive/forms/fields/field_tree.h"
 #include "interactive/retire.h"
+#include "objects/annotation/kinds.h"
 #include "objects/layer/oc_group.h"
 
 namespace Vidudi {
@@ -163,7 +164,7 @@ bool flattenFields(Context& context, CPDFPage& target) {
 
 bool isKept(const CPDFBaseAnnot& annotation, uint32_t flags) {
   if (!(flags & affMarkupAnnots)) return false;
-  return annotation.IsLink() || annotation.type == atSoundAnnot || annotation.type == atFileAttach;
+  return kindOf(annotation.type).isOpened;
 }
 
 bool isSeen(const CPDFBaseAnnot& annotation, uint32_t flags) {

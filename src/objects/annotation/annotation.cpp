@@ -1,6 +1,9 @@
 #include "objects/annotation/annotation.h"
 
+#include <utility>
+
 #include "foundation/errors.h"
+#include "objects/annotation/kinds.h"
 #include "objects/core/standard_names.h"
 #include "objects/layer/oc_group.h"
 #include "objects/navigation/action.h"
@@ -10,30 +13,17 @@
 namespace Vidudi {
 namespace {
 
-// By annotation type. An unknown one writes its own name.
-constexpr std::string_view kSubtypes[] = {"/Caret", "/Circle",         "/Link",     "/FreeText", "/Highlight",
-                                          "/Ink",   "/Line",           "/Link",     "/Polygon",  "/PolyLine",
-                                          "/Popup", "/Square",         "/Squiggly", "/Stamp",    "/StrikeOut",
-                                          "/Text",  "/Underline",      "/Link",     "/Widget",   "/3D",
-                                          "/Sound", "/FileAttachment", "/Redact",   "/Watermark"};
-
 bool isUsed(const DEDIRO::CBaseObject* object) { return object && object->IsInUse(); }
 
-// Viewers sort and filter these by their date.
-bool alwaysHasDate(int32_t type) {
-  switch (type) {
-    case atFreeText:
-    case atHighlight:
-    case atSquiggly:
-    case atStrikeOut:
-    case atUnderline:
-    case atStamp:
-    case atText:
-    case atFileAttach:
-      return true;
-    default:
-      return false;
+template <class Numbers>
+Numbers moved(Numbers points, const DEDIRO::Matrix& move) {
+  using Number = typename Numbers::value_type;
+  for (size_t i = 0; i + 1 < points.size(); i += 2) {
+    const auto [x, y] = move.apply(static_cast<double>(points[i]), static_cast<double>(points[i + 1]));
+    points[i] = static_cast<Number>(x);
+    points[i + 1] = static_cast<Number>(y);
   }
+  return points;
 }
 
 }  // namespace
@@ -47,7 +37,7 @@ std::string_view HighlightName(int32_t mode) {
 int32_t CPDFBaseAnnot::WriteObject(ObjectWriter& writer) {
   if (!isComplete()) return kUnknownError;
   ObjectDict keys(writer, GetNumber());
-  keys.Name("/Subtype", kSubtypes, type);
+  if (const std::string_view subtype = kindOf(type).subtype; !subtype.empty()) keys.Name("/Subtype", subtype);
   keys.Reals("/Rect", rect);
   if (flags > 0) keys.Int("/F", flags);
   if (IsLink() || highlightMode != hmNone) keys.Name("/H", HighlightName(highlightMode));
@@ -67,8 +57,9 @@ void CPDFBaseAnnot::VisitParts(const PartVisitor& visit) {
 void CPDFBaseAnnot::writeBorder(KeyWriter& keys) const {
   if (type == atText) return;
   if (IsLink()) return writeLinkBorder(keys);
-  const bool isSeen = border.width > 0 && (color != NO_COLOR || border.style == bsDashed);
-  if (type == atFreeText || border.isStated || isSeen) border.WriteStyle(keys);
+  const bool hasOwnColor = color != NO_COLOR && type != atFreeText;
+  const bool isSeen = border.width > 0 && (hasOwnColor || border.style == bsDashed);
+  if (border.isStated || isSeen) border.WriteStyle(keys);
 }
 
 void CPDFBaseAnnot::writeLinkBorder(KeyWriter& keys) const {
@@ -116,6 +107,19 @@ void CPDFLinkAnnot::writePageTarget(KeyWriter& keys) const {
   }
 }
 
+void CPDFAnnotation::MoveTo(const Box& newRect) {
+  if (!drawnFor_) drawnFor_ = rect;
+  rect = newRect;
+}
+
+std::vector<float> CPDFAnnotation::Placed(std::vector<float> points) const {
+  return drawnFor_ ? moved(std::move(points), matrixBetween(*drawnFor_, rect)) : points;
+}
+
+std::array<double, 4> CPDFAnnotation::Placed(std::array<double, 4> points) const {
+  return drawnFor_ ? moved(points, matrixBetween(*drawnFor_, rect)) : points;
+}
+
 void CPDFAnnotation::writeKeys(KeyWriter& keys) const {
   writeBorder(keys);
   keys.Color("/C", color);
@@ -125,7 +129,7 @@ void CPDFAnnotation::writeKeys(KeyWriter& keys) const {
   keys.Text("/Contents", contents);
   keys.Text("/RC", richContents);
   keys.Text("/CreationDate", creationDate);
-  keys.Text("/M", modDate.empty() && alwaysHasDate(type) ? keys.writer().writeDate : modDate);
+  keys.Text("/M", modDate.empty() && kindOf(type).isDated ? keys.writer().writeDate : modDate);
   keys.Ref("/Popup", popup);
   keys.DictIfAny("/AP").Ref("/N", appearance);
   if (!isUsed(inReplyTo)) return;

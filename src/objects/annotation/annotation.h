@@ -14,6 +14,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "foundation/math/color.h"
 #include "foundation/text/text.h"
@@ -98,6 +99,18 @@ class CPDFAnnotation : public CPDFBaseAnnot {
  public:
   using CPDFBaseAnnot::CPDFBaseAnnot;
 
+  // What the two colours are to a free text and a 3D model, which are boxes.
+  uint32_t& Background() { return color; }
+  uint32_t Background() const { return color; }
+  uint32_t& FrameColor() { return backColor; }
+  uint32_t FrameColor() const { return backColor; }
+
+  // The points of marks, lines, polygons and ink go with the rectangle, and are stretched with it.
+  void MoveTo(const std::array<double, 4>& newRect);
+  // Such points, x and y, as they lie now.
+  std::vector<float> Placed(std::vector<float> points) const;
+  std::array<double, 4> Placed(std::array<double, 4> points) const;
+
   DEDIRO::TDualString author;
   DEDIRO::TDualString subject;
   DEDIRO::TDualString contents;
@@ -110,6 +123,10 @@ class CPDFAnnotation : public CPDFBaseAnnot {
 
  protected:
   void writeKeys(KeyWriter& keys) const override;
+
+  // The rectangle to which the points belong as they are stored, once it has moved. They stay as they were
+  // given, so that their shape comes back after the rectangle had no height.
+  std::optional<std::array<double, 4>> drawnFor_;
 };
 
 class CPDFPopupAnnot : public CPDFAnnotation {

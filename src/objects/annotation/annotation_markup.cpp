@@ -1,5 +1,7 @@
 #include "objects/annotation/annotation_markup.h"
 
+#include <utility>
+
 #include "objects/core/standard_names.h"
 
 namespace Vidudi {
@@ -33,12 +35,12 @@ void CPDFCircleAnnot::writeKeys(KeyWriter& keys) const {
 
 void CPDFPolyLAnnot::writeKeys(KeyWriter& keys) const {
   CPDFCircleAnnot::writeKeys(keys);
-  keys.Reals("/Vertices", vertices);
+  keys.Reals("/Vertices", Placed(vertices));
 }
 
 void CPDFLineAnnot::writeKeys(KeyWriter& keys) const {
   CPDFAnnotation::writeKeys(keys);
-  keys.Reals("/L", line);
+  keys.Reals("/L", Placed(line));
   keys.Color("/IC", backColor);
   if (startStyle.empty() || endStyle.empty()) return;
   DEDIRO::CStream& out = keys.Raw("/LE[");
@@ -47,15 +49,21 @@ void CPDFLineAnnot::writeKeys(KeyWriter& keys) const {
   out.Write("]");
 }
 
+void CPDFHighlightAnnot::Enclose(const std::array<double, 4>& newRect) {
+  quadPoints = Placed(std::move(quadPoints));
+  drawnFor_.reset();
+  rect = newRect;
+}
+
 void CPDFHighlightAnnot::writeKeys(KeyWriter& keys) const {
   CPDFAnnotation::writeKeys(keys);
-  keys.Reals("/QuadPoints", quadPoints);
+  keys.Reals("/QuadPoints", Placed(quadPoints));
 }
 
 void CPDFInkAnnot::writeKeys(KeyWriter& keys) const {
   CPDFAnnotation::writeKeys(keys);
   DEDIRO::CStream& out = keys.Raw("/InkList[");
-  for (const std::vector<float>& stroke : strokes) keys.Reals("", stroke, 2);
+  for (const std::vector<float>& stroke : strokes) keys.Reals("", Placed(stroke), 2);
   out.Write("]");
 }
 

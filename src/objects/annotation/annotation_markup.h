@@ -82,6 +82,9 @@ class CPDFHighlightAnnot : public CPDFAnnotation {
  public:
   using CPDFAnnotation::CPDFAnnotation;
 
+  // Gives it another rectangle, under which the points stay where they lie.
+  void Enclose(const std::array<double, 4>& newRect);
+
   std::vector<float> quadPoints;  // x, y of four corners for each piece of text
 
  protected:
@@ -121,10 +124,11 @@ class CPDFTextAnnot : public CPDFAnnotation {
   void writeKeys(KeyWriter& keys) const override;
 };
 
-// `color` is its background, `backColor` its border.
 class CPDFFreeTextAnnot : public CPDFAnnotation {
  public:
-  explicit CPDFFreeTextAnnot(int32_t annotHandle) : CPDFAnnotation(atFreeText, annotHandle) {}
+  explicit CPDFFreeTextAnnot(int32_t annotHandle) : CPDFAnnotation(atFreeText, annotHandle) {
+    border.isStated = true;
+  }
 
   RectDifferences rectDiff{};
   TBorderEffect borderEffect;

@@ -42,6 +42,8 @@ using Box = std::array<double, 4>;  // x1, y1, x2, y2
 
 // The upright box around the box as the matrix leaves it.
 Box mappedBox(const Box& box, const DEDIRO::Matrix& matrix);
+// Moves and stretches one box into the other. A side without length is only moved.
+DEDIRO::Matrix matrixBetween(const Box& from, const Box& to);
 
 // The content stream. It may wait in the swap file of the document.
 class PageContent : public CPDFStreamObj {

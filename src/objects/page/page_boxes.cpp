@@ -46,6 +46,14 @@ Box mappedBox(const Box& box, const Matrix& matrix) {
   return result;
 }
 
+Matrix matrixBetween(const Box& from, const Box& to) {
+  const auto [x1, y1, x2, y2] = mappedBox(from, {});
+  const auto [left, bottom, right, top] = mappedBox(to, {});
+  const double sx = x2 > x1 ? (right - left) / (x2 - x1) : 1;
+  const double sy = y2 > y1 ? (top - bottom) / (y2 - y1) : 1;
+  return {sx, 0, 0, sy, left - sx * x1, bottom - sy * y1};
+}
+
 std::optional<Box> CPDFPage::GetBox(int32_t kind) const {
   switch (kind) {
     case pbArtBox:
