@@ -88,6 +88,8 @@ int32_t reportError(ErrorState& state, TErrorProc callback, const void* data, co
 
 const char* lastErrorMessage(const ErrorState& state) {
   if (state.last == 0) return nullptr;
+  // The only message that also reads well without the values, which have gone with their report.
+  if (errorNumber(state.last) == errorNumber(kFontNotFound)) return "Font not found!";
   const char* text = messageOf(state.last);
   return text && !isDriverError(state.last) ? text : "Unknown error code";
 }

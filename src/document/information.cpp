@@ -8,6 +8,8 @@
 #include "document/cpdf.h"
 #include "document/state/catalog.h"
 #include "foundation/text/caller_text.h"
+#include "foundation/text/encoding.h"
+#include "foundation/text/utf8.h"
 
 namespace Vidudi {
 namespace {
@@ -22,9 +24,10 @@ int32_t setStandardEntry(Context& context, int32_t kind, TDualString value) {
 }
 
 int32_t setAnyEntry(Context& context, int32_t kind, const char* key, TDualString value) {
-  constexpr size_t kLongestKey = 127;
+  constexpr size_t kLongestKey = 127;  // bytes of a name in PDF/A
   if (kind < 0 || kind == diPDFX_Ver) return kUnknownConstant;
-  const std::u16string name = dualText(key).toUnicode().substr(0, kLongestKey);
+  const std::string written = DEDIRO::UnicodeToUTF8(dualText(key).toUnicode(), kLongestKey);
+  const std::u16string name = DEDIRO::UTF8ToUnicode(written).value_or(u"");
   context.doc.info.SetDocInfoEntry(kind, "/" + DEDIRO::callerText(name), std::move(value));
   return 0;
 }
@@ -60,7 +63,7 @@ int32_t addFileComment(Context& context, const TDualString& comment) {
   if (!context.HasDocument()) return kNoDocument;
   if (comment.empty()) return kEmptyText;
   const std::string whole = DEDIRO::callerText(comment);
-  const std::string_view text = DEDIRO::markedUTF8(whole).value_or(whole);
+  const std::string_view text = DEDIRO::withoutMark(whole);
   std::string lines;
   for (size_t begin = 0; begin < text.size();) {
     const size_t end = std::min(text.find_first_of("\r\n", begin), text.size());

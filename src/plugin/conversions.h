@@ -9,6 +9,7 @@
 #include <string_view>
 #include <tuple>
 
+#include "foundation/errors.h"
 #include "plugin/classes/value_classes.h"
 #include "plugin/numbers.h"
 #include "plugin/script_values.h"
@@ -95,8 +96,10 @@ struct DirectN : Text<StringArg> {
   auto arguments() { return std::tuple(GetRaw(), Fitting<size_t>{GetRawLength()}); }
 };
 
-// Thrown for an argument that must not reach the engine. The script gets a value error.
-struct RefusedArgument {};
+// Thrown for an argument that must not reach the engine. The script gets the error.
+struct RefusedArgument {
+  int32_t code = Vidudi::kInvalidValue;
+};
 
 // The text in an encoding that is all the engine can take there. Another letter is refused: it would become
 // "?".
@@ -228,10 +231,11 @@ struct MemoryView {
   const void* data = nullptr;
   size_t size = 0;
 
-  // Null when the block holds fewer elements.
+  // Null without a block. One that holds fewer elements is refused.
   template <typename Element>
   const Element* elements(size_t count) const {
-    return count <= size / sizeof(Element) ? static_cast<const Element*>(data) : nullptr;
+    if (data && count > size / sizeof(Element)) throw RefusedArgument{Vidudi::kShortBuffer};
+    return static_cast<const Element*>(data);
   }
 };
 struct Memory : Untraced {

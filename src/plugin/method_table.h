@@ -224,8 +224,8 @@ class Method {
         return std::apply([&](auto&... each) { return runConverted(object, each...); }, converted);
       } catch (const std::bad_alloc&) {
         return fail(object, Vidudi::kOutOfMemory);
-      } catch (const RefusedArgument&) {
-        return fail(object, Vidudi::kInvalidValue);
+      } catch (const RefusedArgument& refused) {
+        return fail(object, refused.code);
       } catch (...) {
         return fail(object, Vidudi::kUnknownError);
       }

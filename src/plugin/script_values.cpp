@@ -15,6 +15,28 @@ bool isAscii(std::string_view text) {
   return std::ranges::all_of(text, [](char byte) { return static_cast<uint8_t>(byte) < 0x80; });
 }
 
+// In the machine's byte order.
+std::u16string unitsOf(std::string_view bytes) {
+  std::u16string text(bytes.size() / sizeof(char16_t), u'\0');
+  std::memcpy(text.data(), bytes.data(), text.size() * sizeof(char16_t));
+  return text;
+}
+
+// The bytes of no encoding, such as those that a script has read from a page or a file: a caller's 8-bit
+// text, unless a byte-order mark or zero bytes show UTF-16.
+std::u16string textOfBytes(std::string_view bytes) {
+  const bool isBigEndian = bytes.starts_with("\xFE\xFF");
+  const bool isWide = isBigEndian || bytes.starts_with("\xFF\xFE") || bytes.find('\0') != bytes.npos;
+  if (!isWide) return DEDIRO::TDualString(bytes).toUnicode();
+  std::u16string text = unitsOf(bytes);
+  if (isBigEndian) {
+    for (char16_t& unit : text) unit = static_cast<char16_t>(unit << 8 | unit >> 8);
+  }
+  return text;
+}
+
+std::string_view viewOf(const StringRef& string) { return {string.bytes(), string.length()}; }
+
 }  // namespace
 
 StringRef BuildHostString(const void* bytes, size_t length, Encoding encoding) {
@@ -80,7 +102,7 @@ bool StringArg::isPlainAscii() const {
   const uint32_t encoding = string_.get()->encoding;
   const bool extendsAscii =
       encoding == kUTF8 || encoding == kASCII || encoding == kWindowsLatin1 || encoding == kMacRoman;
-  return extendsAscii && isAscii({string_.bytes(), string_.length()});
+  return extendsAscii && isAscii(viewOf(string_));
 }
 
 const StringRef& StringArg::converted(std::optional<StringRef>& form, Encoding encoding) {
@@ -91,9 +113,6 @@ const StringRef& StringArg::converted(std::optional<StringRef>& form, Encoding e
 
 // A host writes "?" or a similar letter for one that the encoding lacks, or makes no string at all.
 std::optional<std::string_view> StringArg::GetIn(Encoding encoding) {
-  const auto viewOf = [](const StringRef& string) {
-    return std::string_view(string.bytes(), string.length());
-  };
   if (isPlainAscii()) return viewOf(string_);
   const StringRef& form = converted(encoding == kMacRoman ? macRoman_ : ansi_, encoding);
   if (string_.get()->encoding == kBytes) return viewOf(form);
@@ -111,9 +130,8 @@ const char16_t* StringArg::GetUTF16() {
   if (utf16_) return utf16_->c_str();
   if (isPlainAscii()) return utf16_.emplace(string_.bytes(), string_.bytes() + string_.length()).c_str();
   std::optional<StringRef> wide;
-  const StringRef& text = converted(wide, kUTF16);
-  utf16_.emplace(text.length() / sizeof(char16_t), u'\0');
-  std::memcpy(utf16_->data(), text.bytes(), utf16_->size() * sizeof(char16_t));
+  utf16_ = string_.get()->encoding == kBytes ? textOfBytes(viewOf(string_))
+                                             : unitsOf(viewOf(converted(wide, kUTF16)));
   if (utf16_->starts_with(u'\xFEFF')) utf16_->erase(0, 1);
   if (utf16_->starts_with(u'\xFFFE')) utf16_->erase(0, 1);
   return utf16_->c_str();

@@ -88,6 +88,7 @@ TEST(ErrorReporter, LastMessage) {
     const char* message;
   };
   for (const Case& c : {Case{0, nullptr},
+                        {kFontNotFound, "Font not found!"},
                         {errorCode(E_WARNING, 302), "Print flag of %d annotations changed to printable!"},
                         {errorCode(E_FATAL_ERROR, 1104), "Unknown error code"},
                         {errorCode(E_FATAL_ERROR, 50), "Unknown error code"}}) {

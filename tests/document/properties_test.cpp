@@ -48,6 +48,14 @@ TEST_F(Properties, InformationIsSetReplacedAndRemoved) {
   EXPECT_EQ(rbpdfGetDocInfoEx(pdf, 1, &kind, &key, &value, &isUnicode), 1);
   EXPECT_EQ(kind, diCustom);
   EXPECT_EQ(key, std::string(127, 'k'));
+  std::string greek = "\uFEFF", kept = greek;
+  for (int i = 0; i < 100; ++i) greek += "α";
+  for (int i = 0; i < 127 / 2; ++i) kept += "α";
+  rbpdfSetDocInfoExA(pdf, diCustom, greek.c_str(), "value");
+  EXPECT_GT(rbpdfGetDocInfoEx(pdf, 2, &kind, &key, &value, &isUnicode), 0);
+  EXPECT_EQ(key, kept) << "as many letters as fit into a name";
+  rbpdfSetDocInfoExA(pdf, diCustom, greek.c_str(), "");
+  rbpdfGetDocInfoEx(pdf, 1, &kind, &key, &value, &isUnicode);
   EXPECT_TRUE(isUnicode);
   EXPECT_EQ(static_cast<const char16_t*>(value), std::u16string(u"値"));
 

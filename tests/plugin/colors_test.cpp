@@ -79,7 +79,9 @@ TEST_F(ScriptColors, ReadNoFurtherThanTheirBlocks) {
   EXPECT_EQ(space.call("Gamma", 0), 2.0);
   EXPECT_THROW(space.call("Gamma", 1), script::Exception);
   EXPECT_LT(pdf.call("CreateIndexedColorSpace", esDeviceRGB, 0, gamma, 2).integer(), 0);
-  EXPECT_EQ(std::exchange(errors, ""), "CreateIndexedColorSpace: Buffer length is shorter than expected!\n");
+  EXPECT_EQ(std::exchange(errors, ""),
+            "CreateCIEColorSpace: Buffer length is shorter than expected!\n"
+            "CreateIndexedColorSpace: Buffer length is shorter than expected!\n");
 }
 
 TEST_F(ScriptColors, DrawThroughMatricesStatesTemplatesAndLayers) {

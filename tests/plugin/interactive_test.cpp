@@ -98,6 +98,17 @@ TEST_F(ScriptInteractive, FindsAFileLinkByTheNameThatItReads) {
   EXPECT_EQ(pdf.call("GetAnnotLink", link).text(), source);
   EXPECT_EQ(pdf.call("GetAnnotEx", link).get("DestFile").text(), source);
   EXPECT_EQ(pdf.call("FindLinkAnnot", source), link);
+
+  // Also when it comes back from the file.
+  pdf.call("EndPage");
+  pdf.call("CloseFile");
+  pdf.call("CreateNewPDF", Value());
+  pdf.call("SetImportFlags", ifImportAll | ifImportAsPage);
+  pdf.call("OpenImportFile", script::file(TestFile("out.pdf")), ptOpen, "");
+  pdf.call("ImportPDFFile", 1, 1.0, 1.0);
+  EXPECT_EQ(pdf.call("GetAnnotEx", 0).get("Type"), atFileLink);
+  EXPECT_EQ(pdf.call("GetAnnotEx", 0).get("DestFile").text(), source);
+  EXPECT_EQ(errors, "");
 }
 
 // Texts are in PDFDocEncoding, where \240 is the euro sign, or in UTF-16; names are in UTF-8.

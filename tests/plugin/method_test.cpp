@@ -119,6 +119,13 @@ TEST_F(Method, passesTexts) {
   EXPECT_EQ(sent("DirectN", {zoe}), "Zoë€ 7");
   EXPECT_EQ(sent("Utf16N", {"a𝄞"}), "61 d834 dd1e 3");
   EXPECT_EQ(sent("Utf16N", {"\uFEFFa"}), "61 1");
+  // What a script reads from a page or a file has no encoding.
+  const auto read = [](std::string_view text) { return script::string(std::string(text), kBytes); };
+  EXPECT_EQ(sent("Utf16N", {read("Zo\xEB\x80")}), "5a 6f eb 20ac 4");
+  EXPECT_EQ(sent("Utf16N", {read("\uFEFFЖ")}), "416 1");
+  EXPECT_EQ(sent("Utf16N", {read({"a\0b\0", 4})}), "61 62 2");
+  EXPECT_EQ(sent("Utf16N", {read("\xFF\xFE\x16\x04")}), "416 1");
+  EXPECT_EQ(sent("Utf16N", {read("\xFE\xFF\x04\x16")}), "416 1");
 }
 
 TEST_F(Method, passesNil) {
@@ -138,8 +145,11 @@ TEST_F(Method, passesArraysFilesAndMemory) {
   EXPECT_EQ(sent("File", {script::file("/tmp/../tmp/new é.pdf")}), "/tmp/new é.pdf");
   const uint8_t bytes[5] = {};
   EXPECT_EQ(sent("Memory", {script::memory(bytes), 2}), "enough");
-  EXPECT_EQ(sent("Memory", {script::memory(bytes), 3}), "null");
-  EXPECT_EQ(sent("Memory", {script::memory(bytes), -1}), "null");
+  for (const int tooMany : {3, -1}) {
+    received.str("");
+    EXPECT_THROW(object.call("Memory", script::memory(bytes), tooMany), script::Exception);
+    EXPECT_EQ(received.str(), "");
+  }
 }
 
 TEST_F(Method, fillsVariables) {

@@ -58,7 +58,7 @@ TEST_F(Road, takesColoursByTheirComponents) {
   EXPECT_EQ(pdf.call("SetStrokeColorEx", script::memory(components), 4), false);
   EXPECT_EQ(pdf.callWith("SetFillColorEx", script::Arguments(33, 1)), false);
   EXPECT_EQ(pdf.call("SetFillColorEx"), false);
-  EXPECT_TRUE(errors.empty());
+  EXPECT_EQ(errors, std::vector<std::string>{"SetStrokeColorEx: Buffer length is shorter than expected!"});
 }
 
 TEST_F(Road, takesDashesFromMemory) {
@@ -72,7 +72,8 @@ TEST_F(Road, takesDashesFromMemory) {
   EXPECT_TRUE(errors.empty());
   EXPECT_EQ(pdf.call("SetLineDashPatternEx", dash, 3, 0), false);
   EXPECT_EQ(pdf.call("SetLineDashPatternEx", dash, -1, 0), false);
-  EXPECT_EQ(errors, std::vector<std::string>(2, "SetLineDashPatternEx: Invalid value!"));
+  EXPECT_EQ(errors,
+            std::vector<std::string>(2, "SetLineDashPatternEx: Buffer length is shorter than expected!"));
 }
 
 TEST_F(Road, givesADocumentInMemoryAsBytes) {

@@ -32,6 +32,8 @@ std::optional<std::string_view> markedUTF8(std::string_view text) {
   return UTF8ToUnicode(text) ? std::optional(text) : std::nullopt;
 }
 
+std::string_view withoutMark(std::string_view text) { return markedUTF8(text).value_or(text); }
+
 std::string callerText(std::u16string_view text) {
   const TDualString narrow = narrowedText(text);
   return narrow.isUnicode() ? std::string(kMark) + UnicodeToUTF8(text) : narrow.ansi();

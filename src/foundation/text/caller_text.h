@@ -15,6 +15,9 @@ namespace DEDIRO {
 // The UTF-8 behind the mark; nothing for WinAnsi text.
 std::optional<std::string_view> markedUTF8(std::string_view text);
 
+// Without the mark, if there is one. For the names of files, which are UTF-8 as a rule also without it.
+std::string_view withoutMark(std::string_view text);
+
 // The 8-bit text that says the same.
 std::string callerText(std::u16string_view text);
 std::string callerText(const TDualString& text);

@@ -42,9 +42,8 @@ int32_t createBytesAction(Context& context, int32_t type, std::string_view bytes
   });
 }
 
-// The name of the file is written as it is.
 int32_t createFileAction(Context& context, int32_t type, const char* file, int32_t param) {
-  return createBytesAction(context, type, requireText(file), param);
+  return createBytesAction(context, type, DEDIRO::withoutMark(requireText(file)), param);
 }
 
 int32_t createURLAction(Context& context, int32_t type, const char* url, int32_t param) {
@@ -52,7 +51,7 @@ int32_t createURLAction(Context& context, int32_t type, const char* url, int32_t
 }
 
 int32_t createRemoteAction(Context& context, const char* file, TDualString dest, bool newWindow) {
-  TDualString bytes(requireText(file), true);
+  TDualString bytes(DEDIRO::withoutMark(requireText(file)), true);
   require(!dest.empty(), kEmptyText);
   return createAction(context, atGoToR, [&](CPDFAction& action) {
     action.text = std::move(bytes);

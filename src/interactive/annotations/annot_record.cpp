@@ -1,5 +1,6 @@
 #include "interactive/annotations/annot_record.h"
 
+#include "foundation/text/encoding.h"
 #include "interactive/files/attachments.h"
 #include "interactive/navigation/destinations.h"
 #include "interactive/record_texts.h"
@@ -32,9 +33,18 @@ void describeLink(const CPDFLinkAnnot& link, TPDFAnnotationEx& record) {
   record.DestPos = rectRecord(dest.values);
   record.DestType = dest.type;
   if (!link.target.empty()) record.DestFile = link.target.c_str();
-  const CPDFAction* action = link.type == atPageLink ? link.action : nullptr;
-  if (!action || action->text.empty() || (action->type != atGoToR && action->type != atURI)) return;
-  record.Type = action->type == atURI ? atWebLink : atFileLink;
+  CPDFAction* action = link.type == atPageLink ? link.action : nullptr;
+  if (!action || action->text.empty()) return;
+  if (action->type == atURI) {
+    record.Type = atWebLink;
+  } else if (action->type == atGoToR || action->type == atLaunch) {
+    record.Type = atFileLink;
+    // An imported name can be UTF-16. It is written the same in either form.
+    if (action->text.isUnicode())
+      action->text.AssignAnsi(DEDIRO::UnicodeToUTF8(action->text.unicode()), true);
+  } else {
+    return;
+  }
   record.DestFile = ansiOrNull(action->text);
 }
 

@@ -1,5 +1,6 @@
 // The operations that make links and comments, and the settings that these take.
 #include "document/cpdf.h"
+#include "foundation/text/caller_text.h"
 #include "foundation/text/encoding.h"
 #include "foundation/text/view.h"
 #include "interactive/annotations/links.h"
@@ -13,6 +14,7 @@ namespace Vidudi {
 
 using DEDIRO::UnicodeToUTF8;
 using DEDIRO::viewOrEmpty;
+using DEDIRO::withoutMark;
 
 int32_t CPDF::SetAnnotFlags(int32_t flags) {
   return Guarded("SetAnnotFlags", [&](Context& context) {
@@ -84,7 +86,7 @@ int32_t CPDF::WebLinkW(double x, double y, double width, double height, const ch
 int32_t CPDF::FileLink(double x, double y, double width, double height, const char* file) {
   return Guarded("FileLink", [&](Context& context) {
     pageForAnnot(context);
-    return createTargetLink(context, {x, y, width, height}, atFileLink, viewOrEmpty(file));
+    return createTargetLink(context, {x, y, width, height}, atFileLink, withoutMark(viewOrEmpty(file)));
   });
 }
 

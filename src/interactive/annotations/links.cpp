@@ -44,9 +44,6 @@ const std::string* targetText(const TargetPlace& place) {
   return &place.ofAction->ansi();
 }
 
-// The names of files are UTF-8 as a rule.
-std::string fileBytes(std::string_view name) { return std::string(DEDIRO::markedUTF8(name).value_or(name)); }
-
 }  // namespace
 
 int32_t createPageLink(Context& context, const AnnotPlace& place, const CPDFDestination& dest) {
@@ -77,7 +74,7 @@ void changeLinkTarget(CPDFBaseAnnot& annotation, std::string_view target) {
   const auto [own, ofAction] = targetOf(annotation);
   require(own || ofAction, kInvalidHandle);
   if (own) {
-    *own = annotation.type == atWebLink ? urlBytes(target) : fileBytes(target);
+    *own = annotation.type == atWebLink ? urlBytes(target) : std::string(DEDIRO::withoutMark(target));
   } else {
     ofAction->AssignAnsi(urlBytes(target), true);
   }
@@ -86,7 +83,7 @@ void changeLinkTarget(CPDFBaseAnnot& annotation, std::string_view target) {
 int32_t findLink(const Document& doc, std::string_view target) {
   if (target.empty()) return -1;
   // An imported address may have other letters than ASCII, and scripts ask for files in WinAnsi.
-  const std::string forms[] = {fileBytes(target), urlBytes(target),
+  const std::string forms[] = {std::string(DEDIRO::withoutMark(target)), urlBytes(target),
                                DEDIRO::UnicodeToUTF8(DEDIRO::TDualString(target).toUnicode())};
   for (const auto& annotation : doc.annotations->annots) {
     if (!annotation->IsInUse() || !annotation->IsLink()) continue;

@@ -40,7 +40,8 @@ CPDFDestination makeDestination(const Document& doc, int32_t pageNumber, int32_t
 
 DEDIRO::TDualString destName(const char* name) {
   const std::string_view bytes = DEDIRO::viewOrEmpty(name);
-  return DEDIRO::markedUTF8(bytes) ? DEDIRO::TDualString(bytes) : DEDIRO::TDualString(bytes, true);
+  if (!DEDIRO::markedUTF8(bytes)) return DEDIRO::TDualString(bytes, true);
+  return DEDIRO::narrowedText(DEDIRO::TDualString(bytes).toUnicode());
 }
 
 DEDIRO::TDualString destName(const char16_t* name) { return DEDIRO::narrowedText(DEDIRO::viewOrEmpty(name)); }

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "foundation/text/caller_text.h"
 #include "foundation/text/encoding.h"
 #include "foundation/text/utf8.h"
 
@@ -16,7 +17,8 @@ TDualString textOf(const TDualString& name) { return name.isUnicode() ? name : f
 
 }  // namespace
 
-TDualString fileNameText(std::string_view bytes) {
+TDualString fileNameText(std::string_view name) {
+  const std::string_view bytes = DEDIRO::withoutMark(name);
   const std::optional<std::u16string> text = DEDIRO::UTF8ToUnicode(bytes);
   return text && text->size() < bytes.size() ? TDualString(*text) : TDualString(bytes);
 }

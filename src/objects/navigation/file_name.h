@@ -10,7 +10,7 @@
 namespace Vidudi {
 
 // UTF-16 for UTF-8 with letters beyond ASCII, otherwise the bytes as 8-bit text.
-DEDIRO::TDualString fileNameText(std::string_view bytes);
+DEDIRO::TDualString fileNameText(std::string_view name);
 
 // "/F" as a dictionary. It has the bytes of the name and, where they are more than ASCII, its text as "/UF".
 void WriteFileSpec(KeyWriter& keys, const DEDIRO::TDualString& name);

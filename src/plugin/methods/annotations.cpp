@@ -21,12 +21,15 @@ constexpr auto fileAttachAnnot = [](IPDF* pdf, auto... arguments) {
   return rbpdfFileAttachAnnot(pdf, arguments...) >= 0;
 };
 
-// 0 is the failure here. A block that is too small is one.
-constexpr auto create3DView = [](IPDF* pdf, int32_t annot, const char* name, bool isDefault, MemoryView block,
-                                 double distance, int32_t renderMode, int32_t lighting) {
-  const double* matrix = block.elements<double>(Vidudi::kCameraMatrixSize);
-  if (block.data && !matrix) return 0;
-  return rbpdfCreate3DView(pdf, annot, name, isDefault, matrix, distance, renderMode, lighting);
+// 0 is the failure here, also for a block that is too small.
+constexpr auto create3DView = [](Caller pdf, int32_t annot, const char* name, bool isDefault,
+                                 MemoryView block, double distance, int32_t renderMode, int32_t lighting) {
+  if (block.data && block.size < Vidudi::kCameraMatrixSize * sizeof(double)) {
+    ReportOwnError(pdf.object, "Create3DView", Vidudi::kShortBuffer);
+    return 0;
+  }
+  return rbpdfCreate3DView(pdf, annot, name, isDefault, block.elements<double>(Vidudi::kCameraMatrixSize),
+                           distance, renderMode, lighting);
 };
 
 const MethodDefinition rows[] = {

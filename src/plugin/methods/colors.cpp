@@ -14,17 +14,12 @@ using Names = std::span<const char* const>;
 
 constexpr size_t kMostColorants = 100;
 
-// A block that is there must hold all of its numbers.
 constexpr auto createCIE = [](IPDF* pdf, int32_t kind, MemoryView white, MemoryView black, MemoryView gamma,
                               MemoryView matrix) {
-  const auto isShort = [](MemoryView block, size_t count) {
-    return block.data && !block.elements<float>(count);
-  };
   const size_t gammaCount = kind == Vidudi::esLab ? 4 : kind == Vidudi::esCalRGB ? 3 : 1;
-  if (isShort(white, 3) || isShort(black, 3) || isShort(gamma, gammaCount)) return Vidudi::kShortBuffer;
-  if (kind == Vidudi::esCalRGB && isShort(matrix, 9)) return Vidudi::kShortBuffer;
+  const float* ofCalRGB = kind == Vidudi::esCalRGB ? matrix.elements<float>(9) : nullptr;
   return rbpdfCreateCIEColorSpace(pdf, kind, white.elements<float>(3), black.elements<float>(3),
-                                  gamma.elements<float>(gammaCount), matrix.elements<float>(9));
+                                  gamma.elements<float>(gammaCount), ofCalRGB);
 };
 
 constexpr auto createIndexed = [](IPDF* pdf, int32_t kind, int32_t handle, MemoryView table, uint32_t count) {

@@ -5,13 +5,8 @@ namespace plugin {
 
 namespace {
 
-// No block ends the dashes. One that is too short for its count must not: a single value has the engine
-// report it.
 constexpr auto setLineDashPatternEx = [](IPDF* pdf, MemoryView dash, uint32_t count, int32_t phase) {
-  constexpr double kInvalid = -1;
-  const double* values = dash.elements<double>(count);
-  if (dash.data && !values) return rbpdfSetLineDashPatternEx(pdf, &kInvalid, 1, phase);
-  return rbpdfSetLineDashPatternEx(pdf, values, count, phase);
+  return rbpdfSetLineDashPatternEx(pdf, dash.elements<double>(count), count, phase);
 };
 
 // Colours by their components, one byte each: from a memory block or from a list of at most 32 numbers.
