@@ -26,6 +26,9 @@ void remapPages(Document& doc, NewIndex newIndex) {
   for (const auto& named : doc.navigation->namedDests.all()) {
     if (named->IsLost()) named->ClearInUse();
   }
+  for (auto& awaited : doc.navigation->importedPages) {
+    if (!awaited.copy && awaited.index != CPDFDestination::kLostPage) awaited.index = newIndex(awaited.index);
+  }
   for (TImportRef* object : doc.navigation->rawPageReferences) {
     for (TImportEntry& entry : object->entries) {
       const auto page = static_cast<int32_t>(entry.number);
@@ -115,14 +118,9 @@ void deletePage(Document& doc, size_t index) {
 }
 
 void settleAwaitedPages(Document& doc) {
-  const std::vector<const CPDFPage*>& copies = doc.navigation->importedPages;
-  if (copies.empty()) return;
-  remapPages(doc, [&](int32_t page) {
-    const int64_t awaited = int64_t{page} - NavigationState::kFirstImported;
-    if (awaited >= std::ssize(copies)) return page;
-    const CPDFPage* copy = copies[static_cast<size_t>(awaited)];
-    return copy && copy->index >= 0 ? copy->index : CPDFDestination::kLostPage;
-  });
+  const NavigationState& navigation = *doc.navigation;
+  if (!navigation.importedPages.empty())
+    remapPages(doc, [&](int32_t page) { return navigation.IndexOf(page); });
 }
 
 }  // namespace Vidudi

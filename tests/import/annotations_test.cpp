@@ -144,16 +144,17 @@ TEST_F(ImportedAnnotations, MarksWithoutAColourShowNothing) {
 
 TEST_F(ImportedAnnotations, AreSharedOnlyByPagesOfOneScale) {
   open(Annotated{"6 0 R 7 0 R",
-                 {"<</Subtype/Square/Rect[2 4 6 8]>>", "<</Subtype/Widget/FT/Tx/T(a)/Rect[2 4 6 8]>>"}});
+                 {"<</Subtype/Square/Rect[2 4 6 8]>>", "<</Subtype/Widget/FT/Tx/T(a)/Rect[2 4 6 8]>>"},
+                 {},
+                 {},
+                 "/Annots[6 0 R 7 0 R]"});
   rbpdfSetImportFlags(pdf, ifImportAll);
-  for (const double scale : {1.0, 1.0, 0.5}) {
-    rbpdfAppend(pdf);
-    rbpdfImportPageEx(pdf, 1, scale, scale);
-    rbpdfEndPage(pdf);
-  }
+  takePage(1);
+  takePage(2);
+  takePage(2, 0.5);
   close();
   EXPECT_EQ(referenceTo("pages/2/Annots/1"), referenceTo("pages/1/Annots/1"));
-  EXPECT_NE(referenceTo("pages/2/Annots/2"), referenceTo("pages/1/Annots/2")) << "a field goes with its page";
+  EXPECT_EQ(referenceTo("pages/2/Annots/2"), referenceTo("pages/1/Annots/2"));
   EXPECT_EQ(show("pages/3/Annots/1/Rect"), "[1234]");
   EXPECT_EQ(show("pages/3/Annots/2/Rect"), "[1234]");
 }
@@ -266,6 +267,43 @@ TEST_F(ImportedAnnotations, LinksAndBookmarksFindThePagesThatComeOneByOne) {
   EXPECT_EQ(show("pages/2/Annots/1/Dest trailer/Root/Outlines/First/Dest"), "nullnull");
   EXPECT_TRUE(has("pages/3/Annots/1/Dest", referenceTo("pages/1")));
   EXPECT_TRUE(has("trailer/Root/Outlines/Last/Dest", referenceTo("pages/1")));
+}
+
+// A contract of two pages for each of two clients. The second gets no comments.
+TEST_F(ImportedAnnotations, BelongToTheSetOfTheirPages) {
+  open(Annotated{"6 0 R 7 0 R 8 0 R",
+                 {"<</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo/D[4 0 R/Fit]>>>>",
+                  "<</Subtype/Text/Rect[0 0 9 9]/Popup 9 0 R>>", "<</Subtype/Stamp/Rect[0 0 9 9]/IRT 7 0 R>>",
+                  "<</Subtype/Popup/Rect[0 0 50 50]>>"},
+                 {},
+                 {},
+                 "/Annots[8 0 R]"});
+  for (const uint32_t leftOut : {0u, 0u, uint32_t{ifTextAnnot}}) {
+    rbpdfSetImportFlags(pdf, (ifImportAll & ~leftOut) | ifAllPageObjects);
+    takePage(1);
+    takePage(2);
+  }
+  rbpdfDeleteAnnotation(pdf, 1);
+  rbpdfDeletePage(pdf, 1);
+  close();
+  EXPECT_EQ(show("pages/1/Annots"), "[" + referenceTo("pages/1/Annots/1") + "]");
+  EXPECT_TRUE(has("pages/2/Annots/1/A/D", referenceTo("pages/3")));
+  EXPECT_EQ(numberAt("pages/2/Annots/2/Popup"), numberAt("pages/2/Annots/3"));
+  EXPECT_EQ(numberAt("pages/2/Annots/4/IRT"), numberAt("pages/2/Annots/2"));
+  EXPECT_EQ(numberAt("pages/3/Annots/1"), numberAt("pages/2/Annots/4"));
+  EXPECT_EQ(show("pages/4/Annots/'*'/Subtype"), "/Link/Stamp");
+  EXPECT_TRUE(has("pages/4/Annots/1/A/D", referenceTo("pages/5")));
+}
+
+// The contents are repeated at the end, where no copies of the other pages follow.
+TEST_F(ImportedAnnotations, LinksOfARepeatedPageLeadToTheCopiesThatThereAre) {
+  open(Annotated{"6 0 R", {"<</Subtype/Link/Rect[0 0 9 9]/Dest[4 0 R/Fit]>>"}});
+  rbpdfSetImportFlags(pdf, ifImportAll | ifAllPageObjects);
+  for (const uint32_t page : {1, 2, 1}) takePage(page);
+  TPDFAnnotationEx link{};
+  EXPECT_TRUE(rbpdfGetAnnotEx(pdf, 0, &link) && link.DestPage == 2);
+  close();
+  EXPECT_TRUE(has("pages/3/Annots/1/Dest", referenceTo("pages/2")));
 }
 
 TEST_F(ImportedAnnotations, ComeAnewWithAPageWhoseCopyWasDeleted) {

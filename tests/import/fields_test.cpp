@@ -85,6 +85,16 @@ TEST_F(ImportedFields, AreCalculatedAndDrawnAnewAlsoWhenTheyComePageByPage) {
   EXPECT_EQ(show("trailer/Root/AcroForm/NeedAppearances"), "true");
 }
 
+TEST_F(ImportedFields, AreCalculatedInEachCopyOfTheirForm) {
+  open(Annotated{.annots = "6 0 R",
+                 .objects = {kWidget + "/T(sum)/FT/Tx/Rect[0 0 9 9]/AA<</C<</S/JavaScript/JS(x)>>>>>>"},
+                 .catalog = "/AcroForm<</Fields[6 0 R]/CO[6 0 R]>>"});
+  for (const int32_t page : {1, 3}) rbpdfImportPDFFile(pdf, page, 1, 1);
+  close();
+  EXPECT_EQ(show("trailer/Root/AcroForm/CO"),
+            "[" + referenceTo("pages/1/Annots/1") + referenceTo("pages/3/Annots/1") + "]");
+}
+
 // Without their lists they would send and clear every field.
 TEST_F(ImportedFields, ActionsKeepAListWhoseFieldsStayBehind) {
   const std::string button = kWidget + "/FT/Btn/Ff 65536/Rect[0 0 9 9]";
@@ -204,6 +214,25 @@ TEST_F(ImportedFields, WhatThePageShowsOfSignaturesAndLostFieldsStays) {
     close();
     expectLooksLike(input);
     SetUp();
+  }
+}
+
+// The template is there before the page, the file comes twice, and one page is half as large.
+TEST_F(ImportedFields, TheSignatureIsSeenWhereverTheContentOfItsPageGoes) {
+  open(Annotated{.annots = "6 0 R",
+                 .objects = {kWidget + "/T(signed)/FT/Sig/V<<>>/Rect[0 0 90 90]/AP<</N 7 0 R>>>>",
+                             SquarePicture("1 0 0")}});
+  rbpdfAppend(pdf);
+  rbpdfPlaceTemplate(pdf, rbpdfImportPage(pdf, 1), 0, 0, 200, 200);
+  rbpdfEndPage(pdf);
+  takePage(1, 0.5);
+  for (const int32_t page : {3, 5}) rbpdfImportPDFFile(pdf, page, 1, 1);
+  close();
+  for (const std::string page : {"1", "2", "3", "5"}) {
+    const std::string place = " -r 72 -W 1 -H 1 -x 40 -y ";
+    const std::string y = page == "1" ? "800" : page == "2" ? "60" : "160";
+    EXPECT_EQ(says("pdftoppm -f " + page + " -l " + page + place + y, "| tail -c 3 | od -An -tx1"), "ff0000")
+        << page;
   }
 }
 

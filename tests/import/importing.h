@@ -22,6 +22,13 @@ class Importing : public testing::Test {
     open(file);
     return rbpdfImportPDFFile(pdf, rbpdfGetPageCount(pdf) + 1, 1, 1);
   }
+  // One page on a page of its own, which is ended.
+  int32_t takePage(uint32_t number, double scale = 1) {
+    rbpdfAppend(pdf);
+    const int32_t handle = rbpdfImportPageEx(pdf, number, scale, scale);
+    rbpdfEndPage(pdf);
+    return handle;
+  }
   void close() {
     EXPECT_TRUE(rbpdfCloseFile(pdf));
     EXPECT_EQ(pdf.TakeErrors(), "");

@@ -99,9 +99,11 @@ TEST_F(Importing, ScalesPagesAndWhatLeadsToThem) {
 }
 
 TEST_F(Importing, MakesOneTemplateOfAPage) {
-  open(twoPages());
+  open(twoPages({}, {"<<>>", StreamOf("")}, {}, "/Contents 8 0 R"));
   const int32_t handle = rbpdfImportPage(pdf, 1);
+  const int32_t blank = rbpdfImportPage(pdf, 2);
   EXPECT_EQ(rbpdfImportPage(pdf, 1), handle);
+  EXPECT_EQ(rbpdfImportPage(pdf, 2), blank);
   for (int page = 0; page < 2; ++page) {
     rbpdfAppend(pdf);
     EXPECT_EQ(rbpdfImportPageEx(pdf, 1, 0.5, 0.5), handle);
@@ -316,6 +318,40 @@ TEST_F(Importing, BringsTheCatalogueAlong) {
   EXPECT_EQ(show("Info/Author Info/Subject"), "(Mine)(Kept)");
   EXPECT_EQ(show("Root/PageLabels/Nums"), "[0<</S/D>>2<</S/r>>3<</S/D/St7/P(A-)>>]");
   EXPECT_HAS(says("pdfinfo -dests"), "4[Fit]\"end\"");
+}
+
+TEST_F(Importing, BookmarksAndLabelsFindTheirPagesWheneverTheyCome) {
+  const auto bookmarkOf = [&](int32_t handle) {
+    TPDFBookmark bookmark{};
+    rbpdfGetBookmark(pdf, handle, &bookmark);
+    return bookmark.DestPage;
+  };
+  for (const bool areEarly : {true, false}) {
+    open(kBook);
+    rbpdfSetImportFlags(pdf, ifImportAll & ~ifBookmarks);
+    const auto bringCatalogue = [&] {
+      rbpdfImportBookmarks(pdf);
+      rbpdfImportCatalogObjects(pdf);
+    };
+    if (areEarly) {
+      bringCatalogue();
+      EXPECT_EQ(bookmarkOf(1), 2) << "as the input counts";
+    }
+    rbpdfAppend(pdf);
+    rbpdfEndPage(pdf);
+    takePage(2);
+    takePage(1);
+    if (!areEarly) {
+      rbpdfMovePage(pdf, 3, 1);
+      bringCatalogue();
+    }
+    EXPECT_EQ(bookmarkOf(1), areEarly ? 2 : 3);
+    close();
+    EXPECT_HAS(says("mutool show", "outline"), areEarly ? "\"End\"#page=2" : "\"End\"#page=3");
+    EXPECT_EQ(show("Root/PageLabels/Nums"), areEarly ? "[0<</S/D>>1<</S/D/St7/P(A-)>>2<</S/r>>]"
+                                                     : "[0<</S/r>>1<</S/D/St2>>2<</S/D/St7/P(A-)>>]");
+    SetUp();
+  }
 }
 
 TEST_F(Importing, WarnsOfEndlessDocumentInformation) {

@@ -57,7 +57,7 @@ struct BookmarkSearch {
 };
 
 struct NavigationState {
-  // What a destination calls the first of the imported pages. They go on from there.
+  // What a destination calls the first of `importedPages`. They go on from there.
   static constexpr int32_t kFirstImported = CPDFDestination::kLostPage + 1;
 
   // Its children move up to its parent, and the later bookmarks to lower handles.
@@ -73,6 +73,9 @@ struct NavigationState {
     if (bookmarkSearch && bookmarkSearch->next > index) --bookmarkSearch->next;
   }
 
+  // The index of the page that a destination names: lost when it has been deleted or never came.
+  int32_t IndexOf(int32_t page) const;
+
   Outlines outlines;
   std::optional<BookmarkSearch> bookmarkSearch;
   NamedDestList namedDests;
@@ -80,9 +83,12 @@ struct NavigationState {
   TArticleThread* currentThread = nullptr;  // takes the new beads
   PageLabels pageLabels;
 
-  // The copies of pages that were imported one by one, for the destinations that were read before them. Null
-  // for a page that has not come.
-  std::vector<const CPDFPage*> importedPages;
+  // Pages of other files, for the destinations that were read before their page came.
+  struct AwaitedPage {
+    const CPDFPage* copy = nullptr;
+    int32_t index = CPDFDestination::kLostPage;  // of the page that stands in for it without a copy
+  };
+  std::vector<AwaitedPage> importedPages;
   // Imported objects that name pages by their index (TImportRef::AddPage), so that they follow them too.
   std::vector<TImportRef*> rawPageReferences;
 };

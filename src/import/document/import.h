@@ -16,11 +16,10 @@
 #include <cstdint>
 #include <exception>
 #include <memory>
-#include <typeindex>
 #include <unordered_map>
 
 #include "foundation/errors.h"
-#include "import/document/object_map.h"
+#include "import/document/knowledge.h"
 #include "import/document/pdf_file.h"
 #include "import/file/copy_limit.h"
 
@@ -29,32 +28,36 @@ namespace Vidudi {
 class CPDFPage;
 class Context;
 
-// Where the pages of an input go.
-struct PagePlacement {
-  uint32_t pageOffset = 0;  // added to the index of an input page
-  double scaleX = 1;        // of all coordinates on a page
+// Of all coordinates on a page.
+struct PageScale {
+  double scaleX = 1;
   double scaleY = 1;
-  bool isPageByPage = false;  // they went where the caller wanted each of them
 };
 
 // What one document knows of one open input. It ends when either of them does.
 struct TImportFileRec {
-  ObjectMap map;
-  PagePlacement placement;  // of the last import
+  ObjectMaps map;
+  std::unordered_map<int32_t, size_t> latestCopies;  // the places of ImportedSet::Page, over all sets
+  PageScale scale;                                   // of the last import
   bool catalogImported = false;
   uint64_t contentBytes = 0;  // of the pages that the running operation has unpacked
   int32_t lastError = 0;      // after which an import went on: something of the input is missing
-  std::unordered_map<std::type_index, std::shared_ptr<void>> states;
 };
 
 // Lives for one import operation.
-struct Import : PagePlacement {
+struct Import : PageScale {
   Import(Context& owner, const CPDFFile& input, TImportFileRec& known)
-      : PagePlacement(known.placement), context(owner), file(input), record(known), map(known.map) {}
+      : PageScale(known.scale), context(owner), file(input), record(known), map(known.map) {}
 
   // Whether any of these import flags is set.
   bool Wants(uint32_t anyOf) const { return flags & anyOf; }
   bool Wants2(uint32_t anyOf) const { return flags2 & anyOf; }
+
+  // Also for what is imported later and leads to these pages.
+  void SetScale(const PageScale& scale) {
+    static_cast<PageScale&>(*this) = scale;
+    record.scale = scale;
+  }
 
   // Tells the caller of a failure after which the import goes on. 0 is none.
   void Report(int32_t code);
@@ -62,15 +65,13 @@ struct Import : PagePlacement {
   // A record that a family of readers keeps beside the map, made on first use: "the layers have been read".
   template <class Record>
   Record& State() {
-    std::shared_ptr<void>& state = record.states[typeid(Record)];
-    if (!state) state = std::make_shared<Record>();
-    return *static_cast<Record*>(state.get());
+    return map.For<Record>().template RecordOf<Record>();
   }
 
   Context& context;
   const CPDFFile& file;
   TImportFileRec& record;
-  ObjectMap& map;
+  ObjectMaps& map;
   std::shared_ptr<CopyLimit> copyLimit = std::make_shared<CopyLimit>(file.Contents().size());
   uint32_t flags = 0;
   uint32_t flags2 = 0;
@@ -131,7 +132,8 @@ class MapSlot {
 
  private:
   ObjectMap::Entry& entryOf(Import& importer, const Value& value) {
-    return ObjectMap::HasPlace(value) ? importer.map.template EntryOf<Role>(value) : direct_;
+    return ObjectMap::HasPlace(value) ? importer.map.template For<Role>().map.template EntryOf<Role>(value)
+                                      : direct_;
   }
   void claim() {
     if (entry_.object || entry_.beingRead) return;

@@ -31,16 +31,6 @@ class ObjectMap {
     const auto entry = role->second.find(value.Identity());
     return !HasPlace(value) || entry == role->second.end() ? nullptr : static_cast<T*>(entry->second.object);
   }
-  // Null forgets the object. Does nothing without a place.
-  template <class T, class Role = T>
-  void Set(const Value& value, std::type_identity_t<T>* object) {
-    if (HasPlace(value)) EntryOf<Role>(value).object = object;
-  }
-  // Forgets all objects of the role.
-  template <class Role>
-  void Clear() {
-    for (auto& [place, entry] : roles_[typeid(Role)]) entry.object = nullptr;
-  }
 
   // False for a direct value and for an object that the file does not have.
   static bool HasPlace(const Value& value) { return value.ObjectNumber() != 0 && !value.IsMissingObject(); }

@@ -173,7 +173,7 @@ void addContent(Import& importer, const Value& resources, const Value& contents,
   readContent(importer, resources, contents, canvas);
 }
 
-struct Separations {
+struct Separations : OfOneSet {
   struct Original {
     const CPDFSeparationInfo* firstPlate = nullptr;
     size_t plates = 0;

@@ -8,8 +8,10 @@
 
 namespace Vidudi {
 
-// The role, in the object map, of the page or template into which a page of the input went.
+// The roles, in the object map, of the page or template into which the content of a page went, and of the
+// template of a page that shows nothing: that one is empty by itself.
 struct ImportedPage {};
+struct BlankPage {};
 
 // Boxes, resources and content go to `canvas`; rotation, annotations and the like to import.targetPage, which
 // must be set. Throws when the page cannot be shown. What it can be shown without is reported and left out.

@@ -11,6 +11,7 @@
 #include "document/state/navigation.h"
 #include "foundation/syntax/format.h"
 #include "import/document/destinations.h"
+#include "import/document/page_copies.h"
 #include "import/file/copy_limit.h"
 #include "import/file/streams.h"
 

@@ -2,7 +2,7 @@
 //
 // What cannot stay is rewritten: references get new numbers, those to pages of the input lead to the pages of
 // the document, and strings are decrypted. A missing object becomes null. Each indirect object is copied
-// once; the copies belong to the document.
+// once for each set of pages; the copies belong to the document.
 #pragma once
 
 #include "import/document/import.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <set>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -11,6 +12,7 @@
 #include "document/state/resources.h"
 #include "document/state/structure.h"
 #include "import/document/destinations.h"
+#include "import/document/page_copies.h"
 #include "import/document/records.h"
 #include "import/engine/input.h"
 #include "import/engine/pages.h"
@@ -40,14 +42,22 @@ void mergeViewerPrefs(const TViewerPreferences& input, TViewerPreferences& own) 
   if (own.printRanges.empty()) own.printRanges = input.printRanges;
 }
 
-// The pages that are to be printed have moved with the others.
-TViewerPreferences placedViewerPrefs(const Import& importer) {
-  TViewerPreferences prefs = importer.file.GetViewerPrefs();
-  for (int32_t& page : prefs.printRanges) {
-    const uint32_t inInput = std::min(static_cast<uint32_t>(page), importer.file.GetPageCount());
-    page = static_cast<int32_t>(inInput + importer.pageOffset);
+// The pages that are to be printed, from 1, where they stand in the document.
+std::vector<int32_t> placedRanges(const Import& importer, const std::vector<int32_t>& ranges) {
+  if (!hasPageCopies(importer)) return ranges;
+  std::set<int32_t> numbers;
+  for (size_t i = 0; i + 1 < ranges.size(); i += 2) {
+    const auto last = std::min(ranges[i + 1], static_cast<int32_t>(importer.file.GetPageCount()));
+    for (int32_t page = std::max(ranges[i], 1); page <= last; ++page) {
+      if (const CPDFPage* copy = copyOfPage(importer, page - 1)) numbers.insert(copy->index + 1);
+    }
   }
-  return prefs;
+  std::vector<int32_t> placed;
+  for (const int32_t number : numbers) {
+    if (placed.empty() || placed.back() + 1 != number) placed.insert(placed.end(), 2, number);
+    placed.back() = number;
+  }
+  return placed;
 }
 
 void importViewerSettings(Import& importer) {
@@ -56,7 +66,9 @@ void importViewerSettings(Import& importer) {
   if (own.language.empty()) own.language = input["/Lang"].AnsiText();
   if (own.pageMode == pmUseNone) own.pageMode = readPageMode(input["/PageMode"]);
   if (own.pageLayout == plDefault) own.pageLayout = readPageLayout(input["/PageLayout"]);
-  mergeViewerPrefs(placedViewerPrefs(importer), own.viewerPreferences);
+  TViewerPreferences prefs = importer.file.GetViewerPrefs();
+  prefs.printRanges = placedRanges(importer, prefs.printRanges);
+  mergeViewerPrefs(prefs, own.viewerPreferences);
 }
 
 void readOutlineItem(Import& importer, const Dict& dict, TBookmark& bookmark) {
@@ -66,7 +78,7 @@ void readOutlineItem(Import& importer, const Dict& dict, TBookmark& bookmark) {
   bookmark.style = dict["/F"].UInt().value_or(0) & kStyles;
   bookmark.open = dict["/Count"].Int() > 0;
   const std::optional<CPDFDestination> dest = readDest(importer, dict["/Dest"]);
-  bookmark.dest = dest.value_or(CPDFDestination{.page = static_cast<int32_t>(importer.pageOffset)});
+  bookmark.dest = dest.value_or(CPDFDestination{.page = placeOfPage(importer, 0)});
   bookmark.isHeading = !dest;
   bookmark.action = readAction(importer, dict["/A"]);
 }
@@ -153,17 +165,25 @@ void addDocInfo(Import& importer) {
   if (custom > kMaxCustomEntries) importer.Report(withType(E_WARNING, kBadDictionary));
 }
 
+// The labels of the input, while the document takes them. Each page brings its own.
+struct ImportedLabels : OfOneSet {
+  PageLabels labels;
+  bool areAhead = false;  // no page has come yet, and the document has them as they are
+};
+
 void importPageLabels(Import& importer) {
   PageLabels& own = importer.context.doc.navigation->pageLabels;
   if (!importer.Wants(ifPageLabels) || !own.ranges.empty()) return;
   PageLabels input;
   input.ranges = readPageLabels(importer.file.Catalog()["/PageLabels"]);
   if (input.IsPlain()) return;
-  for (TPageLabel& label : input.ranges) {
-    if (static_cast<uint32_t>(label.startPage) >= importer.file.GetPageCount()) break;
-    label.startPage += static_cast<int32_t>(importer.pageOffset);
-    own.Set(std::move(label));
-  }
+  const auto pageCount = static_cast<int32_t>(importer.file.GetPageCount());
+  std::erase_if(input.ranges, [&](const TPageLabel& label) { return label.startPage >= pageCount; });
+  ImportedLabels& state = importer.State<ImportedLabels>();
+  state.labels.ranges = input.ranges;
+  state.areAhead = !hasPageCopies(importer);
+  if (state.areAhead) own.ranges = std::move(input.ranges);
+  for (int32_t index = 0; index < pageCount; ++index) labelPageCopy(importer, index);
 }
 
 // Layers come with the first thing that lies on one. Who asks for everything gets them in any case.
@@ -190,8 +210,7 @@ constexpr Step kSteps[] = {
     {importEmbeddedFiles, OnFailure::GoOn},  {importCollection, OnFailure::Stop},
     {importJavaScripts, OnFailure::GoOn},    {importCatalogActions, OnFailure::GoOn},
     {importOutputIntents, OnFailure::GoOn},  {importPageTemplates, OnFailure::Stop},
-    {importFormSettings, OnFailure::Stop},   {importUnusedLayers, OnFailure::GoOn},
-    {ResolveActionTargets, OnFailure::Stop}, {addDocInfo, OnFailure::GoOn},
+    {importUnusedLayers, OnFailure::GoOn},   {addDocInfo, OnFailure::GoOn},
     {importPageLabels, OnFailure::GoOn},     {importStructTreeRoot, OnFailure::Stop},
 };
 
@@ -212,18 +231,36 @@ void importCatalog(Import& importer) {
   noteFindings(importer);
 }
 
+void labelPageCopy(Import& importer, int32_t index) {
+  ImportedLabels& state = importer.State<ImportedLabels>();
+  const CPDFPage* copy = copyOfPage(importer, index);
+  if (state.labels.ranges.empty() || !copy) return;
+  Document& doc = importer.context.doc;
+  PageLabels& own = doc.navigation->pageLabels;
+  if (std::exchange(state.areAhead, false)) own.ranges.clear();
+  TPageLabel label = state.labels.LabelOf(index);
+  label.startPage = copy->index;
+  own.SetForPage(std::move(label), static_cast<int32_t>(doc.pages.size()));
+}
+
+void finishImport(Import& importer) {
+  ResolveActionTargets(importer);
+  importFormSettings(importer);
+}
+
 void importCatalogObjects(Context& context) {
   const OpenInput input = openInput(context);
   Import importer =
       beginImport(context, input, context.settings.import->flags, context.settings.import->flags2);
   importCatalog(importer);
+  finishImport(importer);
 }
 
 int32_t importBookmarks(Context& context) {
   const OpenInput input = openInput(context);
   Import importer = beginImport(context, input, ifBookmarks, 0);
   importOutlines(importer);
-  ResolveActionTargets(importer);
+  finishImport(importer);
   return static_cast<int32_t>(context.doc.navigation->outlines.items.size());
 }
 

@@ -1,5 +1,5 @@
 // What an input holds beside its pages. The document keeps what it has and takes over the rest. Destinations
-// lead to where the last import has put the pages. Failures are thrown.
+// and labels belong to the pages of the current set, also to those that follow. Failures are thrown.
 #pragma once
 
 #include <cstdint>
@@ -11,6 +11,11 @@ namespace Vidudi {
 // All that the import flags ask for, once for each open input.
 void importCatalogObjects(Context& context);
 void importCatalog(Import& importer);
+
+// Gives a page that has just come the label that it had in the input, if the document takes those.
+void labelPageCopy(Import& importer, int32_t index);
+// Ends every import: actions find their targets, and the form knows of the new fields.
+void finishImport(Import& importer);
 
 // As often as the caller likes. Returns the number of bookmarks in the document.
 int32_t importBookmarks(Context& context);

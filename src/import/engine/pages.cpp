@@ -12,12 +12,11 @@
 #include "document/state/findings.h"
 #include "document/state/resources.h"
 #include "document/state/structure.h"
-#include "import/document/destinations.h"
 #include "import/document/page.h"
+#include "import/document/page_copies.h"
+#include "import/engine/catalog.h"
 #include "import/engine/input.h"
-#include "import/interactive/actions.h"
 #include "import/interactive/field_pictures.h"
-#include "import/interactive/fields.h"
 #include "objects/form/field.h"
 
 namespace Vidudi {
@@ -47,17 +46,19 @@ bool isEmpty(const CPDFPage& form) {
   return form.content.Contents().empty() && !form.content.swapped.IsSwappedOut();
 }
 
-// Null again when the caller has deleted the template.
-CPDFPage* homeOf(const ObjectMap& map, const TImportedPage& page) {
-  CPDFPage* home = map.Find<CPDFPage, ImportedPage>(page.object);
-  const bool isDeleted = isTemplate(home) && isEmpty(*home) && page.object["/Contents"];
-  return isDeleted ? nullptr : home;
+// Null again when the caller has deleted the template, which empties it.
+CPDFPage* homeOf(Import& importer, const TImportedPage& page) {
+  if (auto* blank = importer.map.Find<CPDFPage, BlankPage>(page.object)) return blank;
+  CPDFPage* home = importer.map.Find<CPDFPage, ImportedPage>(page.object);
+  return isTemplate(home) && isEmpty(*home) ? nullptr : home;
 }
 
 void importPageToTarget(Import& importer, const TImportedPage& page, CPDFPage& canvas) {
   Import own = importer;
   if (!own.targetPage || !isTemplate(&canvas)) own.targetPage = &canvas;
+  const size_t start = canvas.content.Contents().size();
   readPage(own, page, canvas);
+  if (!own.Wants(ifNoContent | ifEnumFonts)) drawFieldPictures(own, page.object.AsDict(), canvas, start);
   importer.context.doc.findings->Add({.pagesImported = true, .importedContent = true});
   noteFindings(importer);
 }
@@ -69,10 +70,12 @@ CPDFPage& importAsTemplate(Import& importer, const TImportedPage& page) {
   form.parent = context.doc.canvas;
   importPageToTarget(importer, page, form);
   if (!hasArea(form.mediaBox)) form.mediaBox = kLetterSize;
-  if (context.settings.swapContents) throwIfFailed(form.SwapOutContent());
   // An empty template must not stand in for the page when its content is asked for later.
-  if (!importer.Wants(ifNoContent | ifEnumFonts))
-    importer.map.Set<CPDFPage, ImportedPage>(page.object, &form);
+  if (!importer.Wants(ifNoContent | ifEnumFonts)) {
+    isEmpty(form) ? importer.map.Set<CPDFPage, BlankPage>(page.object, &form)
+                  : importer.map.Set<CPDFPage, ImportedPage>(page.object, &form);
+  }
+  if (context.settings.swapContents) throwIfFailed(form.SwapOutContent());
   return form;
 }
 
@@ -112,9 +115,9 @@ void checkScale(double scaleX, double scaleY) {
 int32_t importPage(Context& context, uint32_t pageNumber) {
   const OpenInput input = openInput(context);
   const TImportedPage& page = pageByNumber(*input.file, pageNumber);
-  input.record->placement.scaleX = input.record->placement.scaleY = 1;
+  input.record->scale = {};
   Import importer = beginImport(context, input, flagsForTemplate(context), context.settings.import->flags2);
-  const CPDFPage* home = homeOf(importer.map, page);
+  const CPDFPage* home = homeOf(importer, page);
   return isTemplate(home) ? home->index : importAsTemplate(importer, page).index;
 }
 
@@ -124,7 +127,6 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   checkScale(scaleX, scaleY);
   if (!context.doc.canvas) {
     if (settings.flags & ifImportAsPage) throw CDrvException(kImportNeedsOpenPage);
-    input.record->placement.pageOffset = 0;
     return importPage(context, pageNumber);
   }
   const TImportedPage& page = pageByNumber(*input.file, pageNumber);
@@ -134,34 +136,34 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   uint32_t flags = settings.flags & ~ifArticles;
   if (!(flags & ifAllPageObjects)) flags &= ~ifLink;
   if (!context.doc.canvas->GetPage()) flags &= ifImportAsPage;
-  const bool scales = !(flags & ifImportAsPage) || isTemplate(homeOf(input.record->map, page));
-  input.record->placement = {.scaleX = scales ? scaleX : 1,
-                             .scaleY = scales ? scaleY : 1,
-                             .isPageByPage = context.doc.canvas->GetPage() != nullptr};
   Import importer = beginImport(context, input, flags, settings.flags2);
+  const bool scales = !(flags & ifImportAsPage) || isTemplate(homeOf(importer, page));
+  importer.SetScale(scales ? PageScale{scaleX, scaleY} : PageScale());
   CStream& content = openWriter(context).BeginOperators();
   const size_t start = content.Contents().size();
   int32_t handle = 0;
-  const int32_t code = attempt([&] { handle = importIntoOpenPage(importer, page); });
+  const int32_t code = attempt([&] { handle = importIntoOpenPage(importer, pageNumber - 1); });
   // The caller goes on drawing here, also after a failure.
   if (!scales) throwIfFailed(encloseFrom(content, start));
   throwIfFailed(code);
-  drawFieldPictures(importer, *context.doc.canvas);
-  ResolveActionTargets(importer);
-  importFormSettings(importer);
+  finishImport(importer);
   return handle;
 }
 
-int32_t importIntoOpenPage(Import& importer, const TImportedPage& page) {
+int32_t importIntoOpenPage(Import& importer, uint32_t index) {
+  const TImportedPage& page = importer.file.GetPage(index);
   CPDFPage& canvas = *importer.context.doc.canvas;
+  CPDFPage* home = homeOf(importer, page);
+  if (home == &canvas) throw CDrvException(kPageAlreadyImported);
   importer.targetPage = canvas.GetPage();
-  if (importer.targetPage) notePageCopy(importer, page.object, *importer.targetPage);
-  CPDFPage* home = homeOf(importer.map, page);
+  if (importer.targetPage) {
+    notePageCopy(importer, static_cast<int32_t>(index), *importer.targetPage);
+    labelPageCopy(importer, static_cast<int32_t>(index));
+  }
   if (isTemplate(home)) {
     placeAgain(importer, page, *home);
     return home->index;
   }
-  if (home == &canvas) throw CDrvException(kPageAlreadyImported);
   if (importer.Wants(ifImportAsPage)) {
     importPageToTarget(importer, page, canvas);
     importer.map.Set<CPDFPage, ImportedPage>(page.object, &canvas);

@@ -15,8 +15,9 @@ int32_t importPage(Context& context, uint32_t pageNumber);
 // annotations. With ifImportAsPage there is no template and no scaling: the result is 0.
 int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, double scaleY);
 
-// The last step of importPageEx, with the flags and the placement of `import`. A page must be open.
-int32_t importIntoOpenPage(Import& importer, const TImportedPage& page);
+// The last step of importPageEx, with the flags and the scale of the import. A page must be open. `index`
+// counts from 0.
+int32_t importIntoOpenPage(Import& importer, uint32_t index);
 
 // The pages that the input keeps under names, for the scripts of its form.
 void importPageTemplates(Import& importer);

@@ -7,13 +7,11 @@
 #include "content/pages.h"
 #include "document/life.h"
 #include "document/state/structure.h"
+#include "import/document/page_copies.h"
 #include "import/engine/articles.h"
 #include "import/engine/catalog.h"
 #include "import/engine/input.h"
 #include "import/engine/pages.h"
-#include "import/interactive/actions.h"
-#include "import/interactive/annotations.h"
-#include "import/interactive/field_pictures.h"
 
 namespace Vidudi {
 namespace {
@@ -49,16 +47,15 @@ bool isCancelled(Context& context, uint32_t pageNumber) {
   return answer != 0;
 }
 
-void importOnePage(Import& importer, uint32_t index, ArticleCollector& articles) {
+void importOnePage(Import& importer, uint32_t index, int32_t pageNumber, ArticleCollector& articles) {
   Context& context = importer.context;
-  const TImportedPage& source = importer.file.GetPage(index);
-  throwIfFailed(openPage(context, static_cast<int32_t>(importer.pageOffset + index + 1)));
+  throwIfFailed(openPage(context, pageNumber));
   CPDFPage& page = *context.doc.canvas;
-  const int32_t code = attempt([&] { importIntoOpenPage(importer, source); });
-  if (code == 0 && importer.Wants(ifArticles)) articles.ReadPageBeads(source.object["/B"], page);
+  const int32_t code = attempt([&] { importIntoOpenPage(importer, index); });
+  if (code == 0 && importer.Wants(ifArticles))
+    articles.ReadPageBeads(importer.file.GetPage(index).object["/B"], page);
   importer.Report(code);
   throwIfFailed(closeCanvas(context));
-  drawFieldPictures(importer, page);
 }
 
 }  // namespace
@@ -71,26 +68,25 @@ int32_t importPDFFile(Context& context, uint32_t destPage, double scaleX, double
   if (uint64_t{destPage} + pageCount > INT32_MAX) throw CDrvException(kInvalidPageNumber);
 
   const uint32_t flags = flagsForWholeFile(context.settings.import->flags);
-  const uint32_t pageOffset = std::max(destPage, 1u) - 1;
-  input.record->placement =
-      flags & ifImportAsPage ? PagePlacement{pageOffset} : PagePlacement{pageOffset, scaleX, scaleY};
+  const auto firstPage = static_cast<int32_t>(std::max(destPage, 1u));
   Import importer = beginImport(context, input, flags, context.settings.import->flags2);
+  importer.SetScale(flags & ifImportAsPage ? PageScale() : PageScale{scaleX, scaleY});
   context.doc.structure->DeleteTree();
-  forgetPageAnnots(importer);
+  beginNextSet(importer);
 
   announce(context, pageCount);
   ArticleCollector articles(importer);
   uint32_t imported = 0;
   for (; imported < pageCount && !isCancelled(context, imported + 1); ++imported) {
-    importOnePage(importer, imported, articles);
+    importOnePage(importer, imported, firstPage + static_cast<int32_t>(imported), articles);
   }
   // Tags cannot describe pages that are not there.
   if (imported < pageCount) context.doc.structure->locked = true;
   articles.ImportArticleThreads();
   importer.targetPage = nullptr;
   reportFailure(importer, [&] { importCatalog(importer); });
-  ResolveActionTargets(importer);
-  return static_cast<int32_t>(pageOffset + imported);
+  finishImport(importer);
+  return firstPage + static_cast<int32_t>(imported) - 1;
 }
 
 }  // namespace Vidudi

@@ -28,7 +28,7 @@ using DEDIRO::TDualString;
 
 // Targets.
 
-struct PendingTargets {
+struct PendingTargets : OfOneSet {
   struct Target {
     CPDFAction* action;
     Value value;  // a field, the name of one, or the dictionary of an action that shows a 3D view

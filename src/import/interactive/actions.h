@@ -21,7 +21,7 @@ enum class EventsOf { Field, Page, Document };
 void readAdditionalActions(Import& importer, const Value& value, EventsOf owner,
                            std::vector<TEventAction>& events);
 
-// Targets that are not there yet wait for the next call.
+// Targets that are not there yet wait for the next call, as long as their set of pages is the current one.
 void ResolveActionTargets(Import& importer);
 
 // Of the catalogue.

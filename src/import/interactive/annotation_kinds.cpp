@@ -207,17 +207,23 @@ constexpr AnnotKind kKinds[] = {
     {"/TrapNet", 0, nullptr},
     {"/Underline", ifOtherAnnots, make<CPDFHighlightAnnot, atUnderline>},
     {"/Watermark", ifOtherAnnots, make<CPDFWatermarkAnnot>},
+    {"/Widget", ifFormFields, nullptr},  // fields.cpp reads it
 };
 constexpr AnnotKind kUnknownKind = {{}, ifOtherAnnots, make<CPDFUnknownAnnot>};
 
-}  // namespace
-
-std::unique_ptr<CPDFBaseAnnot> readAnnotKind(Import& importer, const Dict& dict) {
+const AnnotKind& kindOf(const Dict& dict) {
   const Value subtype = dict["/Subtype"];
   const auto* row =
       std::ranges::find_if(kKinds, [&](const AnnotKind& kind) { return subtype.IsName(kind.subtype); });
-  const AnnotKind& kind = row == std::end(kKinds) ? kUnknownKind : *row;
-  return importer.Wants(kind.flag) ? kind.read(importer, dict) : nullptr;
+  return row == std::end(kKinds) ? kUnknownKind : *row;
+}
+
+}  // namespace
+
+bool isWantedAnnot(const Import& importer, const Dict& dict) { return importer.Wants(kindOf(dict).flag); }
+
+std::unique_ptr<CPDFBaseAnnot> readAnnotKind(Import& importer, const Dict& dict) {
+  return kindOf(dict).read(importer, dict);
 }
 
 uint32_t readAnnotColor(const Value& value) {

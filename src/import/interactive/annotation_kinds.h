@@ -11,8 +11,11 @@ namespace Vidudi {
 
 constexpr int32_t kNoHandleYet = -1;
 
-// An object of the class for the /Subtype. Null when the import does not want the kind, or when the
-// dictionary lacks what the kind needs. Throws CDrvException.
+// Whether the flags of the import ask for its kind. That includes widgets.
+bool isWantedAnnot(const Import& importer, const Dict& dict);
+
+// An object of the class for the /Subtype, which is a wanted one and no widget. Null when the dictionary
+// lacks what the kind needs. Throws CDrvException.
 std::unique_ptr<CPDFBaseAnnot> readAnnotKind(Import& importer, const Dict& dict);
 
 // An array of gray, RGB or CMYK components as packed RGB; NO_COLOR for anything else.

@@ -3,7 +3,6 @@
 #include <memory>
 #include <optional>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -105,7 +104,7 @@ T* findInUse(const Import& importer, const Value& value) {
 }
 
 // By how much the annotations of each page of the document were scaled.
-struct PageScales {
+struct PageScales : OfOneSet {
   std::unordered_map<const CPDFPage*, std::pair<double, double>> byPage;
 };
 
@@ -115,13 +114,15 @@ bool isScaledAlike(Import& importer, const CPDFPage* page) {
   return known == scales.end() || known->second == std::pair(importer.scaleX, importer.scaleY);
 }
 
-// An annotation that several pages list is imported once, unless it needs another place on this one. A field
-// that is listed beside its own widgets is no widget.
+// An annotation that several pages of a set list is imported once, unless it needs another place on this one.
+// A field that is listed beside its own widgets is no widget.
 bool attachKnown(Import& importer, const Value& value) {
   CPDFPage& page = *importer.targetPage;
   if (CPDFBaseAnnot* annotation = findInUse<CPDFBaseAnnot>(importer, value)) {
     if (!annotation->page || !isScaledAlike(importer, annotation->page)) return false;
     page.AddAnnot(*annotation);
+    const auto* markup = dynamic_cast<const CPDFAnnotation*>(annotation);
+    if (markup && markup->popup && markup->popup->IsInUse()) page.AddAnnot(*markup->popup);
     return true;
   }
   CPDFField* field = findInUse<CPDFField>(importer, value);
@@ -130,21 +131,6 @@ bool attachKnown(Import& importer, const Value& value) {
   if (!isScaledAlike(importer, field->page)) return false;
   page.AddField(*field);
   return true;
-}
-
-// The pages whose fields belong to the last copy of the form.
-struct PagesOfForm {
-  std::unordered_set<const void*> places;
-};
-
-// A page that comes again brings fields of its own: they go with their page when that is deleted.
-void beginFormAgain(Import& importer, const Dict& page) {
-  auto& places = importer.State<PagesOfForm>().places;
-  const bool isNew = places.insert(page.Self().Identity()).second;
-  if (isNew || !importer.isPageByPage) return;
-  places = {page.Self().Identity()};
-  importer.map.Clear<CPDFAction>();
-  forgetFields(importer);
 }
 
 // No annotation may answer itself, however long the way round.
@@ -167,9 +153,9 @@ void importPageAnnots(Import& importer, const Dict& page) {
   const Value annots = page["/Annots"];
   if (!importer.Wants(ifAllAnnots | ifFormFields) || !annots.IsArray()) return;
   readAcroForm(importer);
-  beginFormAgain(importer, page);
   const Array list = annots.AsArray();
   const auto read = [&](const Value& value) {
+    if (!isWantedAnnot(importer, value.AsDict())) return;
     if (!attachKnown(importer, value)) reportFailure(importer, [&] { readAnnot(importer, value); });
   };
   withCopyLimit(importer, [&] {
@@ -179,12 +165,6 @@ void importPageAnnots(Import& importer, const Dict& page) {
   });
   for (const Value& value : list) linkReply(importer, value);
   importer.State<PageScales>().byPage[importer.targetPage] = {importer.scaleX, importer.scaleY};
-}
-
-void forgetPageAnnots(Import& importer) {
-  importer.map.Clear<CPDFBaseAnnot>();
-  importer.map.Clear<CPDFAction>();
-  forgetFields(importer);
 }
 
 }  // namespace Vidudi

@@ -11,8 +11,4 @@ namespace Vidudi {
 // Those of a page of the input, for the target page of the import.
 void importPageAnnots(Import& importer, const Dict& page);
 
-// Pages that are imported from now on get annotations, fields and actions of their own, also where the input
-// has given the same ones to the document before.
-void forgetPageAnnots(Import& importer);
-
 }  // namespace Vidudi

@@ -113,8 +113,9 @@ void readAcroForm(Import& importer) {
   FormFonts& state = importer.State<FormFonts>();
   const size_t deletedFields = importer.context.doc.forms->deletedFields.size();
   if (state.fonts && state.deletedFields == deletedFields) return;
-  importer.map.Clear<FormFontRole>();
-  state = {readFormFonts(importer, importer.file.Catalog()["/AcroForm"]["/DR"]), deletedFields};
+  importer.map.form = {};
+  importer.State<FormFonts>() = {readFormFonts(importer, importer.file.Catalog()["/AcroForm"]["/DR"]),
+                                 deletedFields};
 }
 
 void readFieldDA(Import& importer, std::string_view operators, const Value& resources, CPDFField& field) {

@@ -1,9 +1,10 @@
 #include "import/interactive/field_pictures.h"
 
-#include <utility>
 #include <vector>
 
 #include "content/canvas.h"
+#include "content/enclose.h"
+#include "import/interactive/fields.h"
 #include "import/interactive/layers.h"
 #include "import/interactive/look.h"
 #include "interactive/widget_geometry.h"
@@ -12,34 +13,44 @@
 namespace Vidudi {
 namespace {
 
-struct FieldPictures {
-  struct Picture {
-    CPDFPage* appearance;
-    Box rect;
-    CPDFOCGroup* layer;
-  };
-  std::vector<Picture> waiting;
+using DEDIRO::throwIfFailed;
+
+struct Picture {
+  CPDFPage* appearance;
+  Box rect;
+  CPDFOCGroup* layer;
 };
 
 bool hasArea(const Box& rect) { return rect[0] != rect[2] && rect[1] != rect[3]; }
 
-}  // namespace
-
-void noteFieldPicture(Import& importer, const Dict& widget) {
-  const Box rect = readAnnotRect(importer, widget["/Rect"]).value_or(Box{});
+// The content keeps its size, whatever the scale of the page.
+void readPicture(Import& importer, const Dict& widget, std::vector<Picture>& pictures) {
+  const Box rect = widget["/Rect"].Rect().value_or(Box{});
   const bool isHidden = widget["/F"].Int().value_or(0) & (afHidden | afNoView);
-  if (isHidden || !hasArea(rect) || importer.Wants(ifNoContent | ifEnumFonts)) return;
-  CPDFPage* appearance = readAppearance(importer, widget, "/N");
-  if (!appearance) return;
-  CPDFOCGroup* layer = readOptionalContent(importer, widget["/OC"]);
-  importer.State<FieldPictures>().waiting.push_back({appearance, rect, layer});
+  if (isHidden || !hasArea(rect)) return;
+  if (CPDFPage* appearance = readAppearance(importer, widget, "/N"))
+    pictures.push_back({appearance, rect, readOptionalContent(importer, widget["/OC"])});
 }
 
-void drawFieldPictures(Import& importer, CPDFPage& page) {
-  const auto pictures = std::exchange(importer.State<FieldPictures>().waiting, {});
+std::vector<Picture> readPictures(Import& importer, const Dict& page) {
+  std::vector<Picture> pictures;
+  for (const Value& value : page["/Annots"].AsArray()) {
+    const Dict widget = value.AsDict();
+    if (!widget["/Subtype"].IsName("/Widget") || !isOnlyPicture(importer, widget)) continue;
+    reportFailure(importer, [&] { readPicture(importer, widget, pictures); });
+  }
+  return pictures;
+}
+
+}  // namespace
+
+void drawFieldPictures(Import& importer, const Dict& page, CPDFPage& canvas, size_t start) {
+  const std::vector<Picture> pictures = readPictures(importer, page);
   if (pictures.empty()) return;
-  const DrawingScope canvas(importer.context, page);
-  CContentWriter& writer = openWriter(importer.context);
+  Context& context = importer.context;
+  if (&canvas == context.doc.canvas) throwIfFailed(encloseFrom(openWriter(context).BeginOperators(), start));
+  const DrawingScope scope(context, canvas);
+  CContentWriter& writer = openWriter(context);
   for (const auto& [appearance, rect, layer] : pictures) {
     if (layer) writer.BeginLayer(*layer);
     writer.PlaceTemplateOnPage(CalcAPMatrix(rect, appearance->mediaBox, appearance->matrix), *appearance);

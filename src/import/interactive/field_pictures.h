@@ -1,15 +1,14 @@
 // Signatures do not outlive an import, nor do widgets that have lost their field. What a page shows of them
-// becomes a part of its content.
+// is a part of its content, and goes where that goes.
 #pragma once
+
+#include <cstddef>
 
 #include "import/document/import.h"
 
 namespace Vidudi {
 
-// Notes the picture of a widget, if it is seen on the page.
-void noteFieldPicture(Import& importer, const Dict& widget);
-
-// Draws what was noted since the last time. The page may be the open one.
-void drawFieldPictures(Import& importer, CPDFPage& page);
+// Behind the content that was read from the page into `canvas`, which may be open. It begins at `start`.
+void drawFieldPictures(Import& importer, const Dict& page, CPDFPage& canvas, size_t start);
 
 }  // namespace Vidudi

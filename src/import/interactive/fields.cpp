@@ -17,7 +17,6 @@
 #include "import/file/streams.h"
 #include "import/interactive/actions.h"
 #include "import/interactive/default_appearance.h"
-#include "import/interactive/field_pictures.h"
 #include "import/interactive/layers.h"
 #include "import/interactive/widgets.h"
 #include "interactive/forms/fields/field_values.h"
@@ -50,6 +49,9 @@ struct InputForm {
   std::optional<Dict> acroForm;
   std::unordered_map<uint32_t, FieldNode> parents;           // by object number
   std::unordered_map<uint32_t, TChoiceValue> buttonOptions;  // by the object number of the widget
+};
+
+struct CopyOfForm : OfOneSet {
   const CPDFField* firstSigField = nullptr;
   bool hasNewCalcField = false;  // since the order of calculation was imported
   bool hasCalcOrder = false;     // some of its fields are in the document's
@@ -226,7 +228,7 @@ void readActions(Import& importer, const Dict& dict, CPDFField& field) {
   });
   field.data.valueEvents.assign(ofValue, events.end());
   events.erase(ofValue, events.end());
-  importer.State<InputForm>().hasNewCalcField |= field.IsCalcField();
+  importer.State<CopyOfForm>().hasNewCalcField |= field.IsCalcField();
 }
 
 // Later operators override earlier ones, so the text begins with those of the form.
@@ -257,8 +259,8 @@ CPDFField& addField(Import& importer, int32_t type, CPDFField* parent, CPDFPage*
 
 // A parent of the input becomes a group for the fields below it, or a field for its widgets. One that has
 // kids of both kinds becomes both, so that no field has other kids than its own widgets.
-struct GroupRole {};
-struct OwnerRole {};
+struct GroupRole : OfOneSet {};
+struct OwnerRole : OfOneSet {};
 
 template <class Role>
 CPDFField* knownField(const Import& importer, const FieldNode& node) {
@@ -336,7 +338,7 @@ void joinOwner(const Dict& widget, CPDFField& field, const CPDFField& owner) {
 
 // In the order of the input, also where its fields arrive page by page.
 void importCalcOrder(Import& importer, FormState& forms) {
-  InputForm& form = importer.State<InputForm>();
+  CopyOfForm& form = importer.State<CopyOfForm>();
   if (!std::exchange(form.hasNewCalcField, false)) return;
   std::vector<CPDFField*> order;
   std::unordered_set<const CPDFField*> listed;
@@ -358,11 +360,16 @@ CPDFXFAStream& addPacket(const Value& stream, XFAPackets& packets) {
 
 }  // namespace
 
-void readWidgetAnnot(Import& importer, const Dict& widget) {
-  if (!importer.Wants(ifFormFields) || (widget.Has("/Rect") && !widget["/Rect"].Rect())) return;
+bool isOnlyPicture(Import& importer, const Dict& widget) {
   const FieldNode node{widget, parentOf(importer, widget)};
   const std::optional<int32_t> type = typeOf(node);
-  if (!type || (type == ftSignature && node.Inherited("/V"))) return noteFieldPicture(importer, widget);
+  return !type || (type == ftSignature && node.Inherited("/V"));
+}
+
+void readWidgetAnnot(Import& importer, const Dict& widget) {
+  if ((widget.Has("/Rect") && !widget["/Rect"].Rect()) || isOnlyPicture(importer, widget)) return;
+  const FieldNode node{widget, parentOf(importer, widget)};
+  const std::optional<int32_t> type = typeOf(node);
   CPDFOCGroup* layer = readOptionalContent(importer, widget["/OC"]);
 
   CPDFField* owner = ownerFor(importer, node, *type);
@@ -384,15 +391,9 @@ void readWidgetAnnot(Import& importer, const Dict& widget) {
   readActions(importer, widget, field);
   if (type == ftText && widget["/PMD"].IsDict()) field.privateData = copyRawObject(importer, widget["/PMD"]);
 
-  InputForm& form = importer.State<InputForm>();
+  CopyOfForm& form = importer.State<CopyOfForm>();
   if (type == ftSignature && !(form.firstSigField && form.firstSigField->IsInUse()))
     form.firstSigField = &field;
-}
-
-void forgetFields(Import& importer) {
-  importer.map.Clear<CPDFField>();
-  importer.map.Clear<GroupRole>();
-  importer.map.Clear<OwnerRole>();
 }
 
 void importFormSettings(Import& importer) {
@@ -400,7 +401,7 @@ void importFormSettings(Import& importer) {
   FormState& forms = *importer.context.doc.forms;
   importCalcOrder(importer, forms);
   if (acroFormOf(importer)["/NeedAppearances"].IsTrue()) forms.needAppearances = true;
-  const CPDFField* signature = importer.State<InputForm>().firstSigField;
+  const CPDFField* signature = importer.State<CopyOfForm>().firstSigField;
   if (forms.sigField == FormState::kNoField && signature && signature->IsInUse())
     forms.sigField = signature->handle;
 }

@@ -9,11 +9,11 @@
 
 namespace Vidudi {
 
+// A widget of which only the picture is kept: it belongs to a signature that has been made, or to no field.
+bool isOnlyPicture(Import& importer, const Dict& widget);
+
 // For the target page of the import. Throws CDrvException.
 void readWidgetAnnot(Import& importer, const Dict& widget);
-
-// Widgets that are read from now on get fields of their own.
-void forgetFields(Import& importer);
 
 // What the catalogue says of the imported fields: the order of their calculations, whether a viewer is to
 // draw them anew, and which of them signs.

@@ -7,6 +7,7 @@
 
 #include "document/context.h"
 #include "document/state/structure.h"
+#include "import/document/page_copies.h"
 #include "import/file/keys.h"
 #include "import/file/trees.h"
 #include "import/resources/required.h"
@@ -61,14 +62,13 @@ class TreeReader {
 
   CPDFPage* pageOf(const Value& page) const {
     if (!page && !page.IsMissingObject()) return nullptr;
-    const int32_t index = import_.file.FindPageIndex(page);
-    const auto& pages = import_.context.doc.pages;
-    require(index >= 0 && size_t{import_.pageOffset} + static_cast<size_t>(index) < pages.size(), kDamaged);
-    return &*pages[import_.pageOffset + static_cast<size_t>(index)];
+    CPDFPage* copy = copyOfPage(import_, import_.file.FindPageIndex(page));
+    require(copy, kDamaged);
+    return copy;
   }
 
   CBaseObject* objectOf(const Value& value) const {
-    const ObjectMap& map = import_.map;
+    ObjectMaps& map = import_.map;
     if (auto* annotation = map.Find<CPDFBaseAnnot>(value)) return annotation;
     if (auto* field = map.Find<CPDFField>(value)) return field;
     if (auto* form = map.Find<CPDFPage, FormRole>(value)) return form;

@@ -27,9 +27,9 @@ CPDFDestination destinationOf(const CPDFLinkAnnot& link) {
   return link.dest.value_or(CPDFDestination());
 }
 
-void describeLink(const CPDFLinkAnnot& link, TPDFAnnotationEx& record) {
+void describeLink(const Document& doc, const CPDFLinkAnnot& link, TPDFAnnotationEx& record) {
   const CPDFDestination dest = destinationOf(link);
-  record.DestPage = pageNumberOf(dest);
+  record.DestPage = pageNumberOf(doc, dest);
   record.DestPos = rectRecord(dest.values);
   record.DestType = dest.type;
   if (!link.target.empty()) record.DestFile = link.target.c_str();
@@ -93,14 +93,14 @@ void FillAnnotRecord(const CPDFBaseAnnot& annotation, TPDFAnnotation& record) {
   setPair(comment->subject, record.SubjectA, record.SubjectW);
 }
 
-void FillAnnotExRecord(const CPDFBaseAnnot& annotation, TPDFAnnotationEx& record) {
+void FillAnnotExRecord(const Document& doc, const CPDFBaseAnnot& annotation, TPDFAnnotationEx& record) {
   record = {};
   FillAnnotRecord(annotation, record);
   record.AnnotFlags = static_cast<uint32_t>(annotation.flags);
   record.ModDate = ansiOrNull(annotation.modDate);
   for (int32_t* member : {&record.Icon, &record.Parent, &record.PopUp, &record.EmbeddedFileHandle})
     *member = kNone;
-  if (const auto* link = dynamic_cast<const CPDFLinkAnnot*>(&annotation)) describeLink(*link, record);
+  if (const auto* link = dynamic_cast<const CPDFLinkAnnot*>(&annotation)) describeLink(doc, *link, record);
   if (const auto* comment = dynamic_cast<const CPDFAnnotation*>(&annotation))
     describeComment(*comment, record);
 }

@@ -6,7 +6,9 @@
 
 namespace Vidudi {
 
+struct Document;
+
 void FillAnnotRecord(const CPDFBaseAnnot& annotation, TPDFAnnotation& record);
-void FillAnnotExRecord(const CPDFBaseAnnot& annotation, TPDFAnnotationEx& record);
+void FillAnnotExRecord(const Document& doc, const CPDFBaseAnnot& annotation, TPDFAnnotationEx& record);
 
 }  // namespace Vidudi

@@ -138,7 +138,7 @@ int32_t CPDF::GetAnnot(int32_t handle, TPDFAnnotation* record) {
 int32_t CPDF::GetAnnotEx(int32_t handle, TPDFAnnotationEx* record) {
   return Guarded("GetAnnotEx", [&](Context& context) {
     const CPDFBaseAnnot& annotation = annotAt(context.doc, handle);
-    FillAnnotExRecord(annotation, outputAt(record));
+    FillAnnotExRecord(context.doc, annotation, outputAt(record));
   });
 }
 
@@ -152,7 +152,7 @@ int32_t CPDF::GetPageAnnot(int32_t index, TPDFAnnotation* record) {
 int32_t CPDF::GetPageAnnotEx(int32_t index, TPDFAnnotationEx* record) {
   return Guarded("GetPageAnnotEx", [&](Context& context) {
     const CPDFBaseAnnot& annotation = pageAnnotAt(context, index);
-    FillAnnotExRecord(annotation, outputAt(record));
+    FillAnnotExRecord(context.doc, annotation, outputAt(record));
   });
 }
 

@@ -68,10 +68,10 @@ void setDestination(Document& doc, TBookmark& bookmark, const CPDFDestination& d
   bookmark.isHeading = false;
 }
 
-bool matches(const TBookmark& bookmark, const BookmarkSearch& search) {
+bool matches(const Document& doc, const TBookmark& bookmark, const BookmarkSearch& search) {
   if (search.page < 1) return !search.text.empty() && bookmark.title.ContainsNoCase(search.text);
   if (bookmark.action ? !bookmark.action->Destination() : bookmark.isHeading) return false;
-  return pageNumberOf(destinationOf(bookmark)) == search.page;
+  return pageNumberOf(doc, destinationOf(bookmark)) == search.page;
 }
 
 }  // namespace
@@ -95,8 +95,9 @@ void changeBookmark(Document& doc, int32_t handle, BookmarkEntry entry, int32_t 
   TBookmark& bookmark = bookmarkAt(doc, handle);
   checkParent(doc, entry.parent);
   CPDFDestination dest = destinationOf(bookmark);
-  const int32_t page = std::exchange(dest.page, pageIndexOf(pageNumber));
-  if (dest.page != page || bookmark.isHeading) setDestination(doc, bookmark, dest);
+  const bool stays = pageNumberOf(doc, dest) == pageNumber;
+  dest.page = pageIndexOf(pageNumber);
+  if (!stays || bookmark.isHeading) setDestination(doc, bookmark, dest);
   assign(bookmark, std::move(entry));
 }
 
@@ -129,16 +130,16 @@ int32_t findNextBookmark(Document& doc) {
   auto& search = doc.navigation->bookmarkSearch;
   while (search && search->next < items.size()) {
     const size_t index = search->next++;
-    if (matches(*items[index], *search)) return static_cast<int32_t>(index);
+    if (matches(doc, *items[index], *search)) return static_cast<int32_t>(index);
   }
   search.reset();
   return kNotFound;
 }
 
-TPDFBookmark describeBookmark(const TBookmark& bookmark) {
+TPDFBookmark describeBookmark(const Document& doc, const TBookmark& bookmark) {
   const CPDFDestination& dest = destinationOf(bookmark);
   return {.ColorValue = bookmark.color,
-          .DestPage = pageNumberOf(dest),
+          .DestPage = pageNumberOf(doc, dest),
           .DestPos = rectRecord(dest.values),
           .DestType = dest.type,
           .Open = bookmark.open,

@@ -34,6 +34,6 @@ void exchangeBookmarks(Document& doc, int32_t first, int32_t second);
 int32_t findBookmark(Document& doc, int32_t pageNumber, DEDIRO::TDualString text);
 int32_t findNextBookmark(Document& doc);
 
-TPDFBookmark describeBookmark(const TBookmark& bookmark);
+TPDFBookmark describeBookmark(const Document& doc, const TBookmark& bookmark);
 
 }  // namespace Vidudi

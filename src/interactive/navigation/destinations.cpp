@@ -1,5 +1,6 @@
 #include "interactive/navigation/destinations.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "content/draw/coordinates.h"
@@ -31,6 +32,10 @@ DestValues toPageValues(const Document& doc, int32_t type, const DestValues& val
 int32_t pageIndexOf(int32_t pageNumber) {
   require(pageNumber >= 1, kNoSuchPage);
   return pageNumber - 1;
+}
+
+int32_t pageNumberOf(const Document& doc, const CPDFDestination& dest) {
+  return std::max(doc.navigation->IndexOf(dest.page) + 1, 0);
 }
 
 CPDFDestination makeDestination(const Document& doc, int32_t pageNumber, int32_t type,

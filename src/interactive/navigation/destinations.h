@@ -22,8 +22,8 @@ int32_t pageIndexOf(int32_t pageNumber);
 CPDFDestination makeDestination(const Document& doc, int32_t pageNumber, int32_t type,
                                 const DestValues& values);
 
-// 0 when its page has been deleted or has not been imported yet.
-inline int32_t pageNumberOf(const CPDFDestination& dest) { return std::max(dest.page + 1, 0); }
+// 0 when its page has been deleted or has not been imported.
+int32_t pageNumberOf(const Document& doc, const CPDFDestination& dest);
 inline TPDFRect rectRecord(const std::array<double, 4>& box) { return {box[0], box[1], box[2], box[3]}; }
 
 // Viewers look a destination up by the bytes of its name, also from other files: one name has to be written

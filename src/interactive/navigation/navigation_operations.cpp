@@ -109,7 +109,7 @@ int32_t CPDF::FindNextBookmark() {
 
 int32_t CPDF::GetBookmark(int32_t handle, TPDFBookmark* record) {
   return Guarded("GetBookmark", [&](Context& context) {
-    outputAt(record) = describeBookmark(bookmarkAt(context.doc, handle));
+    outputAt(record) = describeBookmark(context.doc, bookmarkAt(context.doc, handle));
   });
 }
 

@@ -21,8 +21,44 @@ size_t PageLabels::Set(TPageLabel label) {
   return ranges.size() - 1;
 }
 
+TPageLabel PageLabels::LabelOf(int32_t page) const {
+  const auto next = std::ranges::upper_bound(ranges, page, {}, &TPageLabel::startPage);
+  TPageLabel label = next == ranges.begin() ? TPageLabel() : *std::prev(next);
+  if (label.startPage == page) return label;
+  // It goes on counting where the range does.
+  const int64_t number = int64_t{std::max(label.firstNumber, 1)} + page - label.startPage;
+  label.firstNumber = static_cast<int32_t>(std::min<int64_t>(number, INT32_MAX));
+  label.startPage = page;
+  return label;
+}
+
+void PageLabels::SetForPage(TPageLabel label, int32_t pages) {
+  const int32_t page = label.startPage;
+  if (ranges.empty()) ranges.emplace_back();
+  const TPageLabel following = LabelOf(page + 1);
+  replaceAt(page, std::move(label));
+  if (page + 1 < pages) replaceAt(page + 1, following);
+}
+
+// A label that only goes on with the one before it needs no place of its own.
+void PageLabels::replaceAt(int32_t page, TPageLabel label) {
+  const auto place = std::ranges::lower_bound(ranges, page, {}, &TPageLabel::startPage);
+  const bool isThere = place != ranges.end() && place->startPage == page;
+  if (page == 0) {
+    *place = std::move(label);
+    return;
+  }
+  const auto rest = isThere ? ranges.erase(place) : place;
+  const TPageLabel before = LabelOf(page);
+  const bool goesOn = before.style == label.style && before.firstNumber == std::max(label.firstNumber, 1) &&
+                      before.prefix.toUnicode() == label.prefix.toUnicode();
+  if (!goesOn) ranges.insert(rest, std::move(label));
+}
+
 void PageLabels::RemovePage(int32_t page, int32_t pagesLeft) {
   if (IsPlain()) return;
+  TPageLabel rest = LabelOf(page + 1);
+  rest.startPage = page;
   const auto next = std::ranges::upper_bound(ranges, page, {}, &TPageLabel::startPage);
   const bool endsHere = next == ranges.end() ? page == pagesLeft : next->startPage == page + 1;
   for (auto label = next; label != ranges.end(); ++label) --label->startPage;
@@ -34,10 +70,6 @@ void PageLabels::RemovePage(int32_t page, int32_t pagesLeft) {
     return;
   }
   // The rest of the range goes on counting where it did.
-  TPageLabel rest = *label;
-  const int64_t number = int64_t{std::max(label->firstNumber, 1)} + page - label->startPage + 1;
-  rest.firstNumber = static_cast<int32_t>(std::min<int64_t>(number, INT32_MAX));
-  rest.startPage = page;
   if (beginsHere) {
     *label = std::move(rest);
   } else {

@@ -24,6 +24,10 @@ class PageLabels : public DEDIRO::CBaseObject {
   // Replaces the label that begins on the same page. Otherwise the new one takes the place of all that begin
   // behind it. Returns its index.
   size_t Set(TPageLabel label);
+  // That of one page: its `firstNumber` is the number of the page.
+  TPageLabel LabelOf(int32_t page) const;
+  // Labels the page on which it begins. All others keep theirs; there are `pages` in all.
+  void SetForPage(TPageLabel label, int32_t pages);
   // The pages behind it keep their labels. `pagesLeft` is the number of pages afterwards.
   void RemovePage(int32_t page, int32_t pagesLeft);
   // Whether the labels say no more than that the pages count from 1.
@@ -33,6 +37,9 @@ class PageLabels : public DEDIRO::CBaseObject {
   int32_t WriteObject(ObjectWriter& writer) override;
 
   std::vector<TPageLabel> ranges;  // ascending by their pages
+
+ private:
+  void replaceAt(int32_t page, TPageLabel label);
 };
 
 }  // namespace Vidudi

@@ -1,0 +1,28 @@
+// Where the pages of an input stand in the document. Whatever names a page of the input finds it here:
+// destinations, bookmarks, labels, tags.
+//
+// Pages are counted from 0. A destination may be read before its page comes, and calls it by a number that
+// NavigationState resolves.
+#pragma once
+
+#include <cstdint>
+
+#include "import/document/import.h"
+
+namespace Vidudi {
+
+// The page of the document holds this one. If the current set has it already, the next one begins.
+void notePageCopy(Import& importer, int32_t index, CPDFPage& copy);
+// The pages that come now are a set of their own. Nothing happens while the current one has no page.
+void beginNextSet(Import& importer);
+
+// In the current set. Null for a page that has not come, or has been deleted.
+CPDFPage* copyOfPage(const Import& importer, int32_t index);
+// Whether the document has, or had, any page of the input. Until then callers may count on their own pages:
+// they may have placed those of the input as templates.
+bool hasPageCopies(const Import& importer);
+
+// What destinations call the page.
+int32_t placeOfPage(Import& importer, int32_t index);
+
+}  // namespace Vidudi
