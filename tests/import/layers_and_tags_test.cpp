@@ -119,6 +119,15 @@ TEST_F(ImportedTags, AreDroppedWhenTheirTopIsDamaged) {
   EXPECT_EQ(show("trailer/Root/StructTreeRoot"), "null");
 }
 
+TEST_F(ImportedTags, DoNotDescribeThePagesOfOthers) {
+  rbpdfAppend(pdf);
+  rbpdfEndPage(pdf);
+  open(tagged(""));
+  EXPECT_TRUE(rbpdfImportCatalogObjects(pdf));
+  close();
+  EXPECT_EQ(show("trailer/Root/StructTreeRoot"), "null");
+}
+
 TEST_F(ImportedTags, OfTwoFilesAreNotJoined) {
   merge(tagged(""));
   merge(tagged(""));

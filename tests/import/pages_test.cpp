@@ -184,6 +184,44 @@ TEST_F(Importing, ShowsAPageAsItWasWhateverWasDrawnBefore) {
   EXPECT_HAS(says("mutool draw -q -F stext -o -"), R"(color="#000000"c="O")");
 }
 
+TEST_F(Importing, TurnsThePageAndItsCoordinatesBack) {
+  for (const uint32_t flags : {uint32_t{ifImportAll}, ifImportAll | ifImportAsPage}) {
+    rbpdfSetImportFlags(pdf, flags);
+    open(twoPages());
+    rbpdfAppend(pdf);
+    rbpdfSetOrientationEx(pdf, 90);
+    rbpdfImportPageEx(pdf, 1, 1, 1);
+    rbpdfSetFontA(pdf, "Helvetica", fsNone, 10, false, cp1252);
+    rbpdfWriteTextA(pdf, 30, 20, "Paid", 4);
+    rbpdfEndPage(pdf);
+    close();
+    EXPECT_EQ(show("pages/1/MediaBox pages/1/Rotate"), "[00200100]null");
+    EXPECT_HAS(says("pdftotext -bbox", "-"), "<wordxMin=\"30.0");
+    SetUp();
+  }
+}
+
+TEST_F(Importing, PlacesAPageInItsUserUnit) {
+  open(twoPages({}, {}, "/UserUnit 2"));
+  rbpdfAppend(pdf);
+  rbpdfPlaceTemplateEx(pdf, rbpdfImportPage(pdf, 1), 10, 0, 0, 0);
+  rbpdfEndPage(pdf);
+  close();
+  EXPECT_HAS(says("pdftotext -bbox", "-"), "<wordxMin=\"50.0") << "20 units from the edge";
+}
+
+// The mark would tell a press that it need not spread the inks of the other pages.
+TEST_F(Importing, KeepsTheTrappedMarkWhileAllPagesHaveIt) {
+  const std::string trapped = twoPages({}, {"<</Trapped/True>>"});
+  merge(trapped);
+  merge(trapped);
+  EXPECT_EQ(rbpdfGetTrapped(pdf), 1);
+  merge(twoPages());
+  EXPECT_EQ(rbpdfGetTrapped(pdf), 0);
+  merge(trapped);
+  EXPECT_EQ(rbpdfGetTrapped(pdf), 0);
+}
+
 TEST_F(Importing, GivesEachCopyOfAPageItsRotationAndItsAnnotationsInPlace) {
   open(twoPages({}, {"<<>>", "<</Subtype/Square/Rect[120 120 160 160]>>"}, {}, "/Annots[8 0 R]"));
   const std::pair<uint32_t, double> copies[] = {

@@ -50,6 +50,15 @@ int32_t transform(Context& context, Matrix step) {
   return setBaseMatrix(context, Matrix{.e = -box[0], .f = -box[1]} * step * context.doc.gState.matrix);
 }
 
+// The coordinates turn with the page, also those that a saved state brings back.
+void turnCoordinates(Document& doc, const Matrix& change) {
+  doc.gState.matrix = change * doc.gState.matrix;
+  for (uint32_t i = 1; i <= doc.canvas->savedStates; ++i) {
+    Matrix& saved = doc.savedStates[doc.savedStates.size() - i].state.matrix;
+    saved = change * saved;
+  }
+}
+
 }  // namespace
 
 Matrix originMatrix(const Document& doc) {
@@ -124,16 +133,18 @@ int32_t setOrientationEx(Context& context, int32_t degrees) {
   const Matrix before = page.GetTurn();
   page.SetOrientation(degrees);
   page.rotate = degrees % 360;
-  // The coordinates turn with the page, also those that a saved state brings back.
-  const Matrix change = page.GetTurn() * before.inverse();
-  doc.gState.matrix = change * doc.gState.matrix;
-  for (uint32_t i = 1; i <= page.savedStates; ++i) {
-    Matrix& saved = doc.savedStates[doc.savedStates.size() - i].state.matrix;
-    saved = change * saved;
-  }
+  turnCoordinates(doc, page.GetTurn() * before.inverse());
   doc.useVisibleCoords = true;
   UpdatePageMatrix(context);
   return 0;
+}
+
+void resetOrientation(Context& context) {
+  CPDFPage& page = *context.doc.canvas;
+  const Matrix before = page.GetTurn();
+  page.ResetOrientation();
+  turnCoordinates(context.doc, before.inverse());
+  UpdatePageMatrix(context);
 }
 
 }  // namespace Vidudi

@@ -34,5 +34,7 @@ void setUseVisibleCoords(Context& context, bool use);
 
 // Turns the open page, and the coordinates with it, so that what is drawn next is upright for the reader.
 [[nodiscard]] int32_t setOrientationEx(Context& context, int32_t degrees);
+// Turns page and coordinates back. Its boxes are then those that are written.
+void resetOrientation(Context& context);
 
 }  // namespace Vidudi

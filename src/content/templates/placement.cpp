@@ -68,9 +68,11 @@ int32_t placeTemplateEx(Context& context, CPDFPage& form, const Placement& place
   const bool isCropped = sizeOf(form.cropBox).x > 1;
   const Box& box = isCropped ? form.cropBox : form.mediaBox;
   const int32_t angle = (form.rotate % 360 + 360) % 360;
-  Point size = sizeOf(box);
+  const double unit = form.userUnit;
+  Point size = {sizeOf(box).x * unit, sizeOf(box).y * unit};
   if (angle % 180 != 0) std::swap(size.x, size.y);
-  const Matrix matrix = uprightMatrix(box, angle) * placingMatrix(context, placement, size);
+  const Matrix matrix =
+      uprightMatrix(box, angle) * Matrix{unit, 0, 0, unit, 0, 0} * placingMatrix(context, placement, size);
   writer.PlaceTemplate(matrix, form, isCropped ? &box : nullptr);
   return 0;
 }

@@ -17,7 +17,7 @@ struct Placement {
 
 // The origin of the template, not the corner of its box, comes to lie on the point. Sides below 1 count as 0.
 int32_t placeTemplate(Context& context, CPDFPage& form, const Placement& placement);
-// For imported pages: as a viewer shows them, turned and cropped.
+// For imported pages: as a viewer shows them, turned, cropped and in their user unit.
 int32_t placeTemplateEx(Context& context, CPDFPage& form, const Placement& placement);
 // Without the caller's transformation, and mirrored about the point.
 int32_t placeTemplateScaled(Context& context, CPDFPage& form, const Placement& placement);

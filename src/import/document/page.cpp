@@ -68,7 +68,6 @@ void readBoxes(const Dict& dict, const InheritedAttributes& inherited, CPDFPage&
   if (!mediaBox && !(inherited.mediaBox && (*inherited.mediaBox)[2] - (*inherited.mediaBox)[0] >= 1)) {
     throw CDrvException(kNoMediaBox);
   }
-  canvas.ResetOrientation();  // or the end of the page would turn the new boxes
   canvas.mediaBox = mediaBox ? *mediaBox : *inherited.mediaBox;
   canvas.cropBox = dict["/CropBox"].OrderedRect().value_or(inherited.cropBox.value_or(Box{}));
   for (const int32_t kind : {pbArtBox, pbBleedBox, pbTrimBox}) {
@@ -230,6 +229,7 @@ void readPage(Import& importer, const TImportedPage& page, CPDFPage& canvas) {
   canvas.rotate = rotation % 90 == 0 ? rotation : 0;
   target.rotate = canvas.rotate;
   readKeys(dict, target, kPageKeys);
+  canvas.userUnit = target.userUnit;
   dict["/StructParents"].Get(canvas.structParents);
 
   importer.pageResources = dict["/Resources"] ? dict["/Resources"] : page.inherited.resources;

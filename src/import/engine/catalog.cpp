@@ -186,6 +186,23 @@ void importPageLabels(Import& importer) {
   for (int32_t index = 0; index < pageCount; ++index) labelPageCopy(importer, index);
 }
 
+bool hasOnlyCopies(const Import& importer) {
+  std::unordered_set<const CPDFPage*> copies;
+  for (const auto& [index, page] : importer.map.set.pages) copies.insert(page.copy);
+  return std::ranges::all_of(importer.context.doc.pages,
+                             [&](const auto& page) { return copies.contains(page.get()); });
+}
+
+// The mark speaks for all pages. What the caller has said of them stays.
+void adoptTrappedMark(Import& importer) {
+  if (!hasPageCopies(importer)) return;
+  std::optional<bool>& own = importer.context.doc.info.trapped;
+  bool& isFromFiles = importer.context.doc.import->isMarkedTrapped;
+  if (own != (isFromFiles ? std::optional(true) : std::nullopt)) return;
+  isFromFiles = importer.file.IsTrapped() && (isFromFiles || hasOnlyCopies(importer));
+  own = isFromFiles ? std::optional(true) : std::nullopt;
+}
+
 // Layers come with the first thing that lies on one. Who asks for everything gets them in any case.
 void importUnusedLayers(Import& importer) {
   if ((importer.flags & ifImportAll) == ifImportAll) readOCProperties(importer);
@@ -246,6 +263,7 @@ void labelPageCopy(Import& importer, int32_t index) {
 void finishImport(Import& importer) {
   ResolveActionTargets(importer);
   importFormSettings(importer);
+  adoptTrappedMark(importer);
 }
 
 void importCatalogObjects(Context& context) {

@@ -14,7 +14,7 @@ void importCatalog(Import& importer);
 
 // Gives a page that has just come the label that it had in the input, if the document takes those.
 void labelPageCopy(Import& importer, int32_t index);
-// Ends every import: actions find their targets, and the form knows of the new fields.
+// Ends every import: actions find their targets, and the document knows what the new fields and pages need.
 void finishImport(Import& importer);
 
 // As often as the caller likes. Returns the number of bookmarks in the document.

@@ -26,6 +26,7 @@ struct OpenInput {
 struct ImportState {
   OpenInput input;
   bool useExactPassword = true;
+  bool isMarkedTrapped = false;  // because all pages come from files that are
 };
 
 struct ImportSettings {

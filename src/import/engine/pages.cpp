@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "content/canvas.h"
+#include "content/draw/coordinates.h"
 #include "content/enclose.h"
 #include "content/templates/templates.h"
 #include "document/state/findings.h"
@@ -89,7 +90,6 @@ void adoptSize(Context& context, const CPDFPage& canvas) {
 
 void fillCanvasWith(Import& importer, CPDFPage& form) {
   CPDFPage& canvas = *importer.context.doc.canvas;
-  canvas.ResetOrientation();
   form.CopyBoxesScaled(canvas, importer.scaleX, importer.scaleY);
   UpdatePageMatrix(importer.context);
   openWriter(importer.context).PlaceTemplateOnPage({importer.scaleX, 0, 0, importer.scaleY, 0, 0}, form);
@@ -155,6 +155,7 @@ int32_t importIntoOpenPage(Import& importer, uint32_t index) {
   CPDFPage& canvas = *importer.context.doc.canvas;
   CPDFPage* home = homeOf(importer, page);
   if (home == &canvas) throw CDrvException(kPageAlreadyImported);
+  resetOrientation(importer.context);  // the page takes that of the input
   importer.targetPage = canvas.GetPage();
   if (importer.targetPage) {
     notePageCopy(importer, static_cast<int32_t>(index), *importer.targetPage);

@@ -197,6 +197,7 @@ constexpr AnnotKind kKinds[] = {
     {"/Popup", 0, nullptr},  // comes with its parent
     {"/PrinterMark", ifOtherAnnots, makePicture},
     {"/Redact", 0, nullptr},
+    {"/RichMedia", 0, nullptr},
     {"/Screen", ifOtherAnnots, makePicture},
     {"/Sound", ifOtherAnnots, make<CPDFSoundAnnot>},
     {"/Square", ifOtherAnnots, make<CPDFCircleAnnot, atSquare>},

@@ -166,6 +166,7 @@ class TreeReader {
 void importStructTreeRoot(Import& importer) {
   StructureState& structure = *importer.context.doc.structure;
   const Dict root = importer.file.Catalog()["/StructTreeRoot"].AsDict();
+  if (!hasPageCopies(importer)) return;  // tags describe the pages of their own file
   if (!root || !importer.Wants(ifStructureTree) || structure.locked || structure.tree) return;
   auto tree = std::make_unique<CPDFStructTreeRoot>();
   if (attempt([&] { TreeReader(importer, root, *tree).Read(); }) < 0) return;
