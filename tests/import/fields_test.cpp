@@ -206,9 +206,9 @@ TEST_F(ImportedFields, RingsOfParentsEndAndSignaturesStayBehind) {
 
 TEST_F(ImportedFields, WhatThePageShowsOfSignaturesAndLostFieldsStays) {
   const std::string picture = "/Rect[20 20 92 92]/F 4/AP<</N 7 0 R>>>>";
-  for (const std::string field : {"/T(signed)/FT/Sig/V<<>>", "/T(lost)"}) {
+  for (const std::string field : {"/Widget/T(signed)/FT/Sig/V<<>>", "/Widget/T(lost)", "/RichMedia"}) {
     const std::string input =
-        Annotated{.annots = "6 0 R", .objects = {kWidget + field + picture, SquarePicture("1 0 0")}};
+        Annotated{.annots = "6 0 R", .objects = {"<</Subtype" + field + picture, SquarePicture("1 0 0")}};
     merge(input);
     EXPECT_EQ(rbpdfGetFieldCount(pdf), 0) << field;
     close();

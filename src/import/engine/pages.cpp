@@ -17,7 +17,7 @@
 #include "import/document/page_copies.h"
 #include "import/engine/catalog.h"
 #include "import/engine/input.h"
-#include "import/interactive/field_pictures.h"
+#include "import/interactive/lost_pictures.h"
 #include "objects/form/field.h"
 
 namespace Vidudi {
@@ -59,7 +59,7 @@ void importPageToTarget(Import& importer, const TImportedPage& page, CPDFPage& c
   if (!own.targetPage || !isTemplate(&canvas)) own.targetPage = &canvas;
   const size_t start = canvas.content.Contents().size();
   readPage(own, page, canvas);
-  if (!own.Wants(ifNoContent | ifEnumFonts)) drawFieldPictures(own, page.object.AsDict(), canvas, start);
+  if (!own.Wants(ifNoContent | ifEnumFonts)) drawLostPictures(own, page.object.AsDict(), canvas, start);
   importer.context.doc.findings->Add({.pagesImported = true, .importedContent = true});
   noteFindings(importer);
 }

@@ -1,4 +1,4 @@
-#include "import/interactive/field_pictures.h"
+#include "import/interactive/lost_pictures.h"
 
 #include <vector>
 
@@ -24,27 +24,32 @@ struct Picture {
 bool hasArea(const Box& rect) { return rect[0] != rect[2] && rect[1] != rect[3]; }
 
 // The content keeps its size, whatever the scale of the page.
-void readPicture(Import& importer, const Dict& widget, std::vector<Picture>& pictures) {
-  const Box rect = widget["/Rect"].Rect().value_or(Box{});
-  const bool isHidden = widget["/F"].Int().value_or(0) & (afHidden | afNoView);
+void readPicture(Import& importer, const Dict& annotation, std::vector<Picture>& pictures) {
+  const Box rect = annotation["/Rect"].Rect().value_or(Box{});
+  const bool isHidden = annotation["/F"].Int().value_or(0) & (afHidden | afNoView);
   if (isHidden || !hasArea(rect)) return;
-  if (CPDFPage* appearance = readAppearance(importer, widget, "/N"))
-    pictures.push_back({appearance, rect, readOptionalContent(importer, widget["/OC"])});
+  if (CPDFPage* appearance = readAppearance(importer, annotation, "/N"))
+    pictures.push_back({appearance, rect, readOptionalContent(importer, annotation["/OC"])});
+}
+
+bool leavesPicture(Import& importer, const Dict& annotation) {
+  const Value subtype = annotation["/Subtype"];
+  return subtype.IsName("/RichMedia") || (subtype.IsName("/Widget") && isOnlyPicture(importer, annotation));
 }
 
 std::vector<Picture> readPictures(Import& importer, const Dict& page) {
   std::vector<Picture> pictures;
   for (const Value& value : page["/Annots"].AsArray()) {
-    const Dict widget = value.AsDict();
-    if (!widget["/Subtype"].IsName("/Widget") || !isOnlyPicture(importer, widget)) continue;
-    reportFailure(importer, [&] { readPicture(importer, widget, pictures); });
+    const Dict annotation = value.AsDict();
+    if (!leavesPicture(importer, annotation)) continue;
+    reportFailure(importer, [&] { readPicture(importer, annotation, pictures); });
   }
   return pictures;
 }
 
 }  // namespace
 
-void drawFieldPictures(Import& importer, const Dict& page, CPDFPage& canvas, size_t start) {
+void drawLostPictures(Import& importer, const Dict& page, CPDFPage& canvas, size_t start) {
   const std::vector<Picture> pictures = readPictures(importer, page);
   if (pictures.empty()) return;
   Context& context = importer.context;
