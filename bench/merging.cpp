@@ -63,7 +63,7 @@ int main(int, char** argv) {
   writeReport(input.c_str(), kPages, texts);
   const double engine = bestOfThree([&] { merge(input, 1, output); });
   const double floor = secondsToRepack(input);
-  std::printf("%d pages: %.3f s; inflating and deflating alone: %.3f s; ratio %.2f (at most 2)\n", kPages,
+  std::printf("%d pages: %.3f s; inflating and deflating alone: %.3f s; ratio %.2f (at most 0.7)\n", kPages,
               engine, floor, engine / floor);
 
   writeReport(input.c_str(), 1, texts);
@@ -73,5 +73,5 @@ int main(int, char** argv) {
 
   std::remove(input.c_str());
   std::remove(output.c_str());
-  return engine / floor > 2 || many / few > 15;
+  return engine / floor > 0.7 || many / few > 15;
 }

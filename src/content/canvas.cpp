@@ -1,6 +1,5 @@
 #include "content/canvas.h"
 
-#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -35,15 +34,12 @@ std::string_view textOf(std::span<const uint8_t> bytes) {
 // Only what has come since the last time is enclosed, so that the levels do not pile up on a page that is
 // opened again and again.
 int32_t encloseContent(PageContent& content) {
-  const auto hashOfStart = [&](size_t size) {
-    return std::hash<std::string_view>()(textOf(content.Contents()).substr(0, size));
-  };
-  if (hashOfStart(content.enclosedSize) != content.enclosedHash) content.enclosedSize = 0;
+  if (content.HashOfStart(content.enclosedSize) != content.enclosedHash) content.enclosedSize = 0;
   content.SetMemPos(content.GetMemSize());
   if (content.enclosedSize == content.Contents().size()) return 0;
   encloseFrom(content, content.enclosedSize);
   content.enclosedSize = content.Contents().size();
-  content.enclosedHash = hashOfStart(content.enclosedSize);
+  content.enclosedHash = content.HashOfStart(content.enclosedSize);
   return content.GetError();
 }
 
@@ -137,6 +133,7 @@ int32_t closeCanvas(Context& context) {
   popCanvas(doc);
   if (code < 0) return asFatal(code);
   UpdatePageMatrix(context);
+  page.content.ReturnToOriginal();
   page.content.Shrink();
   return context.settings.swapContents ? page.SwapOutContent() : 0;
 }

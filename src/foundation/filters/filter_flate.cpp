@@ -11,23 +11,42 @@ namespace {
 
 constexpr uint64_t kMaxRatio = 1032;  // of deflate
 
-// Intact data in one call. False when it is damaged or incomplete.
-bool inflateWhole(std::span<const uint8_t> input, uint64_t firstSize, uint64_t maxSize, Bytes& output,
-                  size_t& consumed) {
-  const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> decompressor(
-      libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
+// How large the output may be: at first, and at most.
+struct SizeGuess {
+  SizeGuess(std::span<const uint8_t> input, uint64_t expected)
+      : most(std::min(input.size() * kMaxRatio, FilterOutput::kMaxSize)),
+        first(std::min(std::max<uint64_t>(expected ? expected : uint64_t{input.size()} * 8, 1024), most)) {}
+
+  uint64_t most;
+  uint64_t first;
+};
+
+// One for each thread: making one costs as much as a page does.
+libdeflate_decompressor* decompressorOfThread() {
+  struct Free {
+    void operator()(libdeflate_decompressor* d) const { libdeflate_free_decompressor(d); }
+  };
+  thread_local std::unique_ptr<libdeflate_decompressor, Free> decompressor;
+  if (!decompressor) decompressor.reset(libdeflate_alloc_decompressor());
   if (!decompressor) throw CDrvException(kOutOfMemory);
-  for (uint64_t size = firstSize;; size = std::min(size * 4, maxSize)) {
+  return decompressor.get();
+}
+
+// Intact data in one call. Returns how much of the input they are, or 0 when they are damaged or incomplete.
+size_t inflateWhole(std::span<const uint8_t> input, const SizeGuess& guess, Bytes& output) {
+  libdeflate_decompressor* decompressor = decompressorOfThread();
+  for (uint64_t size = guess.first;; size = std::min(size * 4, guess.most)) {
     FilterOutput out(size);
     size_t length = 0;
+    size_t consumed = 0;
     const libdeflate_result result = libdeflate_zlib_decompress_ex(
-        decompressor.get(), input.data(), input.size(), out.data(), out.spare(), &consumed, &length);
+        decompressor, input.data(), input.size(), out.data(), out.spare(), &consumed, &length);
     if (result == LIBDEFLATE_SUCCESS) {
       out.commit(length);
       out.finish(output);
-      return true;
+      return consumed;
     }
-    if (result != LIBDEFLATE_INSUFFICIENT_SPACE || size == maxSize) return false;
+    if (result != LIBDEFLATE_INSUFFICIENT_SPACE || size == guess.most) return 0;
   }
 }
 
@@ -59,16 +78,19 @@ int64_t FlateDecode(std::span<const uint8_t> input, Bytes& output, size_t* consu
     size_t used = 0;
     output.clear();
     if (!input.empty()) {
-      const uint64_t maxSize = std::min(input.size() * kMaxRatio, FilterOutput::kMaxSize);
-      const uint64_t wanted = expected ? expected : uint64_t{input.size()} * 8;
-      const uint64_t firstSize = std::min(std::max<uint64_t>(wanted, 1024), maxSize);
-      if (!inflateWhole(input, firstSize, maxSize, output, used)) {
-        inflateWhatIsThere(input, firstSize, output, used);
-      }
+      const SizeGuess guess(input, expected);
+      used = inflateWhole(input, guess, output);
+      if (used == 0) inflateWhatIsThere(input, guess.first, output, used);
     }
     SetConsumed(consumed, used);
     return static_cast<int64_t>(output.size());
   });
+}
+
+size_t InflateIntact(std::span<const uint8_t> input, Bytes& output) {
+  const int64_t used =
+      CodeOf([&] { return static_cast<int64_t>(inflateWhole(input, SizeGuess(input, 0), output)); });
+  return used > 0 ? static_cast<size_t>(used) : 0;
 }
 
 }  // namespace DEDIRO

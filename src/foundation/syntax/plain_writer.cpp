@@ -47,8 +47,8 @@ int32_t WritePlainString(CStream& out, std::string_view bytes) {
 StreamData::StreamData(const CStream& source, const StreamOptions& options) {
   const auto contents = source.Contents();
   bytes_ = contents.subspan(std::min(contents.size(), static_cast<size_t>(options.offset)));
-  compressed_ = options.compress != 0 && !bytes_.empty();
-  if (!compressed_) return;
+  compressed_ = (options.isCompressed || options.compress != 0) && !bytes_.empty();
+  if (!compressed_ || options.isCompressed) return;
   packed_.SetBuffer(bytes_.data(), std::ssize(bytes_));
   const int64_t size = packed_.Compress(options.compress, false);
   if (size < 0) throw CDrvException(static_cast<int32_t>(size));

@@ -42,6 +42,7 @@ int32_t WritePlainString(CStream& out, std::string_view bytes);
 struct StreamOptions {
   int64_t offset = 0;         // where the data begins in the source
   int32_t compress = 0;       // mode of CStream::Compress, 0 for none
+  bool isCompressed = false;  // the source is a zlib stream, which goes out as it is
   bool embeddedFile = false;  // encryption can be limited to embedded files
   bool metadata = false;      // adds /Type/Metadata/Subtype/XML
 };

@@ -95,26 +95,45 @@ void checkContentTotal(const Import& importer) {
   }
 }
 
-Bytes decodeContent(Import& importer, const Value& stream) {
+bool isFlateAlone(const TFilterList& filters) {
+  return filters.size() == 1 && filters[0].filter == dfFlateDecode &&
+         (!filters[0].parms || filters[0].parms->predictor <= 1);
+}
+
+// The data of a content stream and, where it is a sound zlib stream, that one as well.
+struct ContentData {
+  Bytes plain;
+  Bytes original;
+};
+
+ContentData decodeContent(Import& importer, const Value& stream) {
   checkContentTotal(importer);
-  Bytes data;
+  ContentData data;
   reportFailure(importer, [&] {
     if (stream.ObjectNumber() == 0) throw CDrvException(kBadReference);
-    data = decodeStream(stream.AsDict());
+    EncodedStream encoded = readEncodedStream(stream.AsDict());
+    if (isFlateAlone(encoded.filters)) {
+      encoded.data.resize(InflateIntact(encoded.data, data.plain));
+      data.original = std::move(encoded.data);
+    }
+    if (data.original.empty()) data.plain = decodeStream(stream.AsDict());
   });
-  importer.record.contentBytes += data.size();
+  importer.record.contentBytes += data.plain.size();
   return data;
 }
 
-// The streams of the page as one. It is enclosed in "q" and "Q" unless it begins with "q" by itself.
-void joinContents(Import& importer, const Value& contents, CStream& out) {
+// The streams of the page as one. It is enclosed in "q" and "Q" unless it begins with "q" by itself. Returns
+// the zlib stream of a page that has a single one.
+Bytes joinContents(Import& importer, const Value& contents, CStream& out) {
   constexpr std::string_view kSave = "q\n";
   constexpr std::string_view kRestore = "Q\n";
   std::optional<bool> isEnclosed;
+  Bytes original;
   out.SetMemPos(out.GetMemSize());
   for (const Value& stream : contentStreamsOf(contents)) {
-    const Bytes data = decodeContent(importer, stream);
+    auto [data, packed] = decodeContent(importer, stream);
     if (data.empty()) continue;
+    original = isEnclosed ? Bytes() : std::move(packed);
     if (!isEnclosed) {
       isEnclosed = data[0] != 'q';
       throwIfFailed(
@@ -128,6 +147,7 @@ void joinContents(Import& importer, const Value& contents, CStream& out) {
   }
   if (isEnclosed == true) out.Write(kRestore);
   throwIfFailed(out.GetError());
+  return original;
 }
 
 bool hasNameOf(const CPDFPage& canvas, const Dict& resources) {
@@ -142,13 +162,15 @@ bool hasNameOf(const CPDFPage& canvas, const Dict& resources) {
 
 // A content whose resources cannot be read is left out.
 void readContent(Import& importer, const Value& resources, const Value& contents, CPDFPage& canvas) {
-  CStream& out = canvas.content;
+  PageContent& out = canvas.content;
   const size_t start = out.Contents().size();
-  joinContents(importer, contents, out);
+  Bytes original = joinContents(importer, contents, out);
   const int32_t code =
       attempt([&] { readResources(importer, resources, namesIn(out.Contents().subspan(start)), canvas); });
   if (code < 0 || importer.Wants(ifEnumFonts)) out.Truncate(static_cast<int64_t>(start));
   throwIfFailed(code);
+  if (start == 0) out.NoteOriginal(std::move(original));
+  if (!canvas.writer) out.ReturnToOriginal();  // otherwise when the page is complete
 }
 
 // What the caller has drawn with must not colour the content that follows, nor the reverse.

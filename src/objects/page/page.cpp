@@ -2,9 +2,11 @@
 #include "objects/page/page.h"
 
 #include <algorithm>
+#include <functional>
 #include <string_view>
 #include <utility>
 
+#include "foundation/filters/filters.h"
 #include "objects/color/color_space_separation.h"
 #include "objects/core/raw_object.h"
 #include "objects/core/standard_names.h"
@@ -31,9 +33,54 @@ void writeActions(KeyWriter& keys, const std::vector<TEventAction>& actions) {
 
 }  // namespace
 
-int32_t PageContent::WriteObject(ObjectWriter& writer) {
+size_t PageContent::HashOfStart(size_t size) const {
+  const std::string_view text(reinterpret_cast<const char*>(GetBuffer()), Contents().size());
+  return std::hash<std::string_view>()(text.substr(0, size));
+}
+
+int32_t PageContent::Load() {
+  original_.clear();
   if (const int32_t code = swapped.Load(*this); code < 0) return code;
-  return CPDFStreamObj::WriteObject(writer);
+  return unpack();
+}
+
+int32_t PageContent::unpack() {
+  if (!std::exchange(isPacked_, false) || Contents().empty()) return 0;
+  DEDIRO::Bytes plain;
+  if (DEDIRO::InflateIntact(Contents(), plain) == 0) return kDecompressFailed;
+  AttachBuffer(std::move(plain));
+  SetMemPos(GetMemSize());
+  return 0;
+}
+
+void PageContent::NoteOriginal(DEDIRO::Bytes original) {
+  original_ = std::move(original);
+  hashOfPlain_ = HashOfStart(Contents().size());
+}
+
+void PageContent::ReturnToOriginal() {
+  DEDIRO::Bytes original = std::move(original_);
+  if (original.empty() || HashOfStart(Contents().size()) != hashOfPlain_) return;
+  AttachBuffer(std::move(original));
+  isPacked_ = true;
+}
+
+int32_t PageContent::LoadForOutput(const ObjectWriter& writer, StreamOptions& options) {
+  if (const int32_t code = swapped.Load(*this); code < 0) return code;
+  options.compress = writer.GetCompressLevel();
+  // Who wants no compression, or the best, gets it.
+  const bool isAsWanted = options.compress == clDefault || options.compress == clFastest;
+  options.isCompressed = isPacked_ && isAsWanted;
+  return options.isCompressed ? 0 : unpack();
+}
+
+int32_t PageContent::WriteObject(ObjectWriter& writer) {
+  StreamOptions options;
+  if (const int32_t code = LoadForOutput(writer, options); code < 0) return code;
+  writer.BeginObj(GetNumber());
+  const int32_t result = writer.WriteStream(*this, options);
+  Close();
+  return result;
 }
 
 // Pages are always written, the others when a content refers to them.
@@ -81,18 +128,19 @@ int32_t CPDFPage::WriteObject(ObjectWriter& writer) {
     return page.End();
   }
   if (kind != ResourceKind::Template && kind != ResourceKind::PostScript) return kUnknownError;
-  if (const int32_t code = LoadContent(); code < 0) return code;
+  StreamOptions options;
+  if (const int32_t code = content.LoadForOutput(writer, options); code < 0) return code;
   ObjectDict object(writer, GetNumber());
   if (kind == ResourceKind::Template) {
     writeTemplateKeys(object);
   } else {
     object.Name("/Subtype", "/PS");
   }
-  return endWithContent(object);
+  return endWithContent(object, options);
 }
 
-int32_t CPDFPage::endWithContent(ObjectDict& object) {
-  const int32_t result = object.EndWithStream(content);
+int32_t CPDFPage::endWithContent(ObjectDict& object, const StreamOptions& options) {
+  const int32_t result = object.EndWithStream(content, options);
   content.Close();
   return result;
 }

@@ -45,16 +45,35 @@ Box mappedBox(const Box& box, const DEDIRO::Matrix& matrix);
 // Moves and stretches one box into the other. A side without length is only moved.
 DEDIRO::Matrix matrixBetween(const Box& from, const Box& to);
 
-// The content stream. It may wait in the swap file of the document.
+// The content stream. It may wait in the swap file of the document, and what was imported may stay
+// compressed: Load it before it is read or continued.
 class PageContent : public CPDFStreamObj {
  public:
   explicit PageContent(uint32_t growBy) : CPDFStreamObj(growBy) {}
+  int32_t Load();
   int32_t WriteObject(ObjectWriter& writer) override;
+
+  // Notes the zlib stream of which the present content was made. It takes the place of the content in
+  // ReturnToOriginal, unless something has been drawn or changed until then.
+  void NoteOriginal(DEDIRO::Bytes original);
+  void ReturnToOriginal();
+
+  // Loads it in the form in which it goes to the output, and tells which that is.
+  int32_t LoadForOutput(const ObjectWriter& writer, StreamOptions& options);
+
+  size_t HashOfStart(size_t size) const;
 
   SwappedData swapped;
   // The start of the content that is known to leave the graphics state as it found it, while its hash fits.
   size_t enclosedSize = 0;
   size_t enclosedHash = 0;
+
+ private:
+  int32_t unpack();
+
+  DEDIRO::Bytes original_;
+  size_t hashOfPlain_ = 0;  // of the content that the original stands for
+  bool isPacked_ = false;   // the stream holds the original
 };
 
 // What turns drawing calls into the operators of one page; content/ has the only kind.
@@ -116,7 +135,7 @@ class CPDFPage : public DEDIRO::CBaseResource, public PageResources {
   // The content of a finished page may leave the memory. Load it before it is read or continued; the writer
   // does so by itself.
   int32_t SwapOutContent() { return content.swapped.SwapOut(content); }
-  int32_t LoadContent() { return content.swapped.Load(content); }
+  int32_t LoadContent() { return content.Load(); }
   void SetSwapFile(TSwapFile* file) { content.swapped.SetSwapFile(file); }
 
   int32_t WriteObject(ObjectWriter& writer) override;
@@ -166,8 +185,8 @@ class CPDFPage : public DEDIRO::CBaseResource, public PageResources {
   void writeMatrix(KeyWriter& keys) const;
   // "/Resources" and the keys that all kinds share.
   void writeCommonKeys(KeyWriter& keys) const;
-  // Ends an object that is the content stream itself.
-  int32_t endWithContent(ObjectDict& object);
+  // Ends an object that is the content stream itself, as LoadForOutput has left it.
+  int32_t endWithContent(ObjectDict& object, const StreamOptions& options);
   void visitCommonParts(const PartVisitor& visit) const;
 
  private:

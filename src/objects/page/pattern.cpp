@@ -14,7 +14,8 @@ int32_t CPDFPattern::WriteObject(ObjectWriter& writer) {
   if (patternType < ptColored || patternType > ptShadingPattern || (isShading && !shading)) {
     return kUnknownError;
   }
-  if (const int32_t code = LoadContent(); code < 0) return code;
+  StreamOptions options;
+  if (const int32_t code = content.LoadForOutput(writer, options); code < 0) return code;
   ObjectDict pattern(writer, GetNumber());
   pattern.Name("/Type", "/Pattern");
   pattern.Int("/PatternType", isShading ? 2 : 1);
@@ -32,7 +33,7 @@ int32_t CPDFPattern::WriteObject(ObjectWriter& writer) {
   pattern.Real("/YStep", hasSteps ? yStep : mediaBox[3] - mediaBox[1]);
   writeMatrix(pattern);
   writeCommonKeys(pattern);
-  return endWithContent(pattern);
+  return endWithContent(pattern, options);
 }
 
 void CPDFPattern::VisitParts(const PartVisitor& visit) {
