@@ -102,7 +102,7 @@ TEST_F(ImportedAnnotations, MarksStayOnTheirTextInAnotherColor) {
 TEST_F(ImportedAnnotations, FreeTextsHaveTheFrameThatTheirFileLeavesToTheViewer) {
   const std::string text = "/F 4/DA(0 g/Helv 9 Tf)/Contents(text)";
   merge(Annotated{"6 0 R 7 0 R 8 0 R",
-                  {"<</Subtype/FreeText/Rect[10 10 60 60]" + text + ">>",
+                  {"<</Subtype/FreeText/Rect[10 10 60 60]" + text + "/AP<</N 9 0 R>>>>",
                    "<</Subtype/FreeText/Rect[70 10 120 60]" + text + "/AP<</N 9 0 R>>>>",
                    "<</Subtype/FreeText/Rect[130 10 180 60]" + text + ">>", SquarePicture("1 0 0")}});
   rbpdfSetAnnotColor(pdf, 1, fcBorderColor, csDeviceRGB, 0xFF0000);

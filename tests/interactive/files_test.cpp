@@ -120,7 +120,7 @@ TEST_F(Files, MakeACollection) {
   EXPECT_TRUE(IsValidPdf(path));
   const std::string all = objects();
   for (const char* piece : {"/price<</D2.5/P($)", "/day(D:200109", "/Subtype/Size", "/Afalse/S/price",
-                            "/View/T", "/D(first)", "[(first)", "/PageMode/UseAttachments"}) {
+                            "/View/T", "/D<feff0066", "[<feff0066", "/PageMode/UseAttachments"}) {
     EXPECT_NE(all.find(piece), std::string::npos) << piece;
   }
 }
