@@ -11,6 +11,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <utility>
 
@@ -49,6 +50,11 @@ class IDecoder {
   int32_t ReadResolution(CStream& stream, int32_t page, uint32_t& x, uint32_t& y);
   int32_t Decode(CStream& stream, int32_t page);
 
+  // All that is clear is laid on white. But GIF and PNG files can name one colour that is; it stays, to be
+  // made transparent, unless the caller does not want it. He is asked with the packed RGB.
+  using ColorQuestion = std::function<bool(uint32_t rgb)>;
+  void KeepClearColorIf(ColorQuestion isWanted) { keepsClearColor_ = std::move(isWanted); }
+
   const TImageBuffer& Image() const { return image_; }
   TImageBuffer TakeImage() { return std::exchange(image_, {}); }
   // Dots per inch found by Decode.
@@ -58,6 +64,8 @@ class IDecoder {
   CStream& GetStream() { return profile_; }
   bool HasData() const { return profile_.GetMemSize() > 0; }
 
+  // A bitmap that a metafile blends with the page: one bit for each pixel, 1 where it is clear.
+  TImageBuffer TakeClearPixels() { return std::exchange(clearPixels_, {}); }
   // GIF: the transparent palette index, or -1.
   int16_t TransparentIndex() const { return transparentIndex_; }
   // TIFF: the pixels are L, a, b bytes, for ConvertLabToRGB with this range.
@@ -75,14 +83,19 @@ class IDecoder {
 
   // What ReadHeader reports. Throws when a value is 0.
   void describe(uint64_t width, uint64_t height, uint32_t bitsPerPixel);
+  bool keepsClearColor(uint32_t rgb) const { return !keepsClearColor_ || keepsClearColor_(rgb); }
 
   TImageBuffer image_;
+  TImageBuffer clearPixels_;
   CStream profile_{1};
   float resolutionX_ = 72, resolutionY_ = 72;
   LabRange labRange_;
   int16_t transparentIndex_ = -1;
   bool isLab_ = false;
   bool invertedCMYK_ = false;
+
+ private:
+  ColorQuestion keepsClearColor_;
 };
 
 // By the first bytes; a file that begins as a TIFF must also open as one. The position stays.

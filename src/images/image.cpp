@@ -66,6 +66,16 @@ TImageBuffer pixelsWithin(std::span<const int32_t> ranges, const TImageBuffer& i
   return bits;
 }
 
+// Takes black that was mixed into the pixels out of them again; `shares` says how much of each it was.
+void unmixBlack(TImageBuffer& image, const TImageBuffer& shares) {
+  const auto pixels = image.writableData();
+  const size_t components = image.bitsPerPixel / 8;
+  for (size_t i = 0; i < pixels.size(); ++i) {
+    const uint32_t left = 255u - shares.data()[i / components];
+    if (left > 0) pixels[i] = static_cast<uint8_t>(std::min(pixels[i] * 255 / left, 255u));
+  }
+}
+
 void checkKind(int32_t kind) {
   if (kind < esDeviceRGB || kind > esDeviceGray) throw CDrvException(kInvalidBaseColorSpace);
 }
@@ -97,10 +107,18 @@ void CImage::SetRawImage(const TRawImage& raw, const PlacedSize& size, int32_t k
 
 void CImage::Decode(IDecoder& decoder, CStream& stream, int32_t index, const PlacedSize& size,
                     const TCropRect* crop, bool flipRows) {
+  const bool takesOwnKey = transparentColor == NO_COLOR && decoder.GetFormat() == ifGIF;
+  decoder.KeepClearColorIf([&](uint32_t rgb) {
+    return hasTransparentColor && (takesOwnKey || RGBToColorSpace(rgb, colorKind) == transparentColor);
+  });
   throwIfFailed(decoder.Decode(stream, index));
   buffer = decoder.TakeImage();
-  if (flipRows) buffer.FlipRows();
-  if (crop) CropImage(buffer, *crop);
+  TImageBuffer clear = decoder.TakeClearPixels();
+  for (TImageBuffer* pixels : {&buffer, &clear}) {
+    if (flipRows) pixels->FlipRows();
+    if (crop && pixels->hasPixels()) CropImage(*pixels, *crop);
+  }
+  if (clear.hasPixels()) setTransparentPixels(std::move(clear));
   if (decoder.GetFormat() == ifGIF) setGIFColorKey(decoder);
   if (decoder.GetFormat() == ifTIFF) setFaxAspect(decoder);
   setSource(size);
@@ -120,7 +138,7 @@ void CImage::setSource(const PlacedSize& size) {
 
 // Without a colour of the caller's, the one that the file names is transparent.
 void CImage::setGIFColorKey(const IDecoder& decoder) {
-  if (transparentColor != NO_COLOR) return;
+  if (transparentColor != NO_COLOR || !hasTransparentColor) return;
   transparentIndex = decoder.TransparentIndex();
   if (transparentIndex < 0) hasTransparentColor = false;
   if (transparentIndex >= 0 && static_cast<uint32_t>(transparentIndex) < buffer.paletteCount()) {
@@ -163,12 +181,32 @@ std::optional<CImage::PixelSize> CImage::CalcResampleSize(const PlacedSize& size
 
 void CImage::scaleDown() {
   const uint32_t bits = buffer.bitsPerPixel;
-  Resample(buffer, resampleSize_->width, resampleSize_->height, colorKind);
+  if (transparentIndex >= 0) {
+    scaleOpaquePixels();
+  } else {
+    Resample(buffer, resampleSize_->width, resampleSize_->height, colorKind);
+  }
   const bool wantsPalette = bits < buffer.bitsPerPixel || settings_.defBitsPerPixel < 24;
-  transparentIndex = -1;  // the palette is gone
   if (colorKind == esDeviceRGB && compression == cfFlate && buffer.bitsPerPixel == 24 && wantsPalette) {
     ReduceColors(buffer);
   }
+}
+
+// Scaling mixes neighbours, and the clear pixels have a colour that nobody shall see.
+void CImage::scaleOpaquePixels() {
+  const auto [width, height] = *resampleSize_;
+  const auto clear = static_cast<size_t>(transparentIndex);
+  takeTransparentPixels();
+  TImageBuffer shares;
+  shares.Borrow(buffer.data(), buffer.width, buffer.height, buffer.stride, buffer.bitsPerPixel);
+  shares.palette.resize(buffer.palette.size());
+  std::fill_n(&shares.palette[3 * clear], 3, uint8_t{255});
+  Resample(shares, width, height, esDeviceGray);
+
+  std::fill_n(&buffer.palette[3 * clear], 3, uint8_t{0});
+  Resample(buffer, width, height, esDeviceRGB);
+  unmixBlack(buffer, shares);
+  ConvertToKind(buffer, colorKind);
 }
 
 void CImage::Compress() {
@@ -188,10 +226,16 @@ void CImage::Compress() {
 void CImage::takeTransparentPixels() {
   const std::vector<int32_t> key = GetColorKey();
   hasTransparentColor = false;
+  transparentIndex = -1;
   if (key.empty()) return;
   TImageBuffer pixels = key.size() == 2   ? pixelsWithin<1>(key, buffer)
                         : key.size() == 6 ? pixelsWithin<3>(key, buffer)
                                           : pixelsWithin<4>(key, buffer);
+  setTransparentPixels(std::move(pixels));
+}
+
+void CImage::setTransparentPixels(TImageBuffer pixels) {
+  hasTransparentColor = false;
   const bool hasAny = std::ranges::any_of(pixels.data(), [](uint8_t byte) { return byte != 0; });
   if (hasAny) transparentPixels = std::move(pixels);
 }

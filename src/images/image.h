@@ -87,8 +87,9 @@ class CImage {
   int32_t transparentIndex = -1;  // of the palette, where the file tells it
 
   TImageBuffer buffer;  // without pixels once they are compressed
-  // A bitmap with 1 for the pixels that had the transparent colour. Only for a compression that changes
-  // colours and so cannot keep it; the image has no transparent colour then.
+  // A bitmap with 1 for the pixels that had the transparent colour. Only where the
+  // colours change (in a JPEG, in a GIF that is scaled down) or do not tell (in a blended bitmap); the image
+  // has no transparent colour then.
   TImageBuffer transparentPixels;
   CStream encoded{32768};
   int32_t compression;  // the one applied, once there is data
@@ -106,13 +107,16 @@ class CImage {
   // To be called when `buffer` describes the source.
   void setSource(const PlacedSize& size);
   void setGray();  // the pixels are
+  // Before they lose the colour or index that tells them.
+  void takeTransparentPixels();
 
  private:
   void setGIFColorKey(const IDecoder& decoder);
   void setFaxAspect(const IDecoder& decoder);
   void setMonoColors(const TEMFBitmap& record);
   void scaleDown();
-  void takeTransparentPixels();
+  void scaleOpaquePixels();
+  void setTransparentPixels(TImageBuffer pixels);
 
   const ImageSettings settings_;
   PixelSize source_;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstring>
 #include <filesystem>
 
@@ -80,7 +81,24 @@ TEST(Image, TransparentColourOfAGif) {
   EXPECT_EQ(keyOf("clear.gif", NO_COLOR), (std::vector{0, 0}));
   EXPECT_EQ(keyOf("opaque.gif", NO_COLOR), std::vector<int32_t>());
   EXPECT_EQ(keyOf("opaque.gif", PackRGB(0x10, 0x20, 0x30)), (std::vector{0, 0}));
-  EXPECT_EQ(keyOf("clear.gif", 0xFFFFFF), std::vector<int32_t>());
+  EXPECT_EQ(keyOf("clear.gif", 0xFFFFFF), (std::vector{0, 0})) << "laid on white, which is transparent";
+}
+
+// Black drawing on a clear ground that is black too, half of each.
+TEST(Image, OnlyTheClearPixelsOfAGifAreClearWhenItIsScaled) {
+  const Workshop shop;
+  shop.run(
+      "ppmmake rgb:00/00/01 200 400 > a; ppmmake rgb:00/00/00 200 400 > b; "
+      "pnmcat -lr a b | ppmtogif -transparent=rgb:00/00/01 > x");
+  CStream file;
+  ASSERT_TRUE(file.Open(shop.path("x").c_str(), "rb"));
+  CImage image({.compression = cfFlate, .transparentColor = NO_COLOR});
+  image.LoadFromStream(file, 1, {.width = 50, .height = 50}, esDeviceRGB);
+  EXPECT_EQ(image.GetWidth(), 104u);
+  EXPECT_EQ(image.GetColorKey(), std::vector<int32_t>());
+  const auto row = image.transparentPixels.row(200);
+  EXPECT_EQ(std::ranges::count(row, 0xFF), 25);
+  EXPECT_EQ(std::ranges::count(row, 0), 25);
 }
 
 TEST(Image, QuestionsAboutFiles) {

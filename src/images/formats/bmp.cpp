@@ -8,6 +8,7 @@
 
 #include "foundation/bytes.h"
 #include "images/decoder_input.h"
+#include "images/pixels/paper.h"
 #include "images/resolution.h"
 
 namespace DEDIRO {
@@ -226,14 +227,16 @@ void CBMPDecoder::decode(CStream& stream, int32_t page) {
   resolutionX_ = toDotsPerInch(static_cast<float>(header.perMetreX));
   resolutionY_ = toDotsPerInch(static_cast<float>(header.perMetreY));
 
-  uint32_t masks[3] = {};
+  BitFields masks;
   int64_t next = headerAt + header.size;
   if (header.compression == kBitFields) {
-    std::array<uint8_t, 12> bytes{};
+    std::array<uint8_t, 16> bytes{};
+    const int64_t size = header.size == 40 ? 12 : 16;  // the old header knows no alpha
     stream.SetPos(headerAt + 40);
-    readExactly(stream, bytes.data(), 12, kImageReadError);
-    for (int i = 0; i < 3; ++i) masks[i] = ByteReader(bytes, kImageReadError).u32le(i * 4);
-    if (header.size == 40) next += 12;
+    readExactly(stream, bytes.data(), size, kImageReadError);
+    const ByteReader in(bytes, kImageReadError);
+    masks = {in.u32le(0), in.u32le(4), in.u32le(8), hasFileHeader_ ? in.u32le(12) : 0};
+    if (header.size == 40) next += size;
   }
   if (header.size == 124) readColorProfile(stream, headerAt, end);
   stream.SetPos(next);
@@ -259,11 +262,9 @@ void CBMPDecoder::decode(CStream& stream, int32_t page) {
   if (!fields) return;
   if (header.compression == kNone) {
     const bool isWord = header.bitsPerPixel == 16;
-    masks[0] = isWord ? 0x7C00 : 0xFF0000;
-    masks[1] = isWord ? 0x3E0 : 0xFF00;
-    masks[2] = isWord ? 0x1F : 0xFF;
+    masks = isWord ? BitFields{0x7C00, 0x3E0, 0x1F} : BitFields{0xFF0000, 0xFF00, 0xFF};
   }
-  if (masks[0] == 0 && masks[1] == 0 && masks[2] == 0xFFFFFFFF) fail();
+  if (masks.red == 0 && masks.green == 0 && masks.blue == 0xFFFFFFFF) fail();
   expandBitFields(masks);
 }
 
@@ -361,16 +362,21 @@ void CBMPDecoder::expandRuns(CStream& stream, const BitmapHeader& header) {
   }
 }
 
-void CBMPDecoder::expandBitFields(const uint32_t (&masks)[3]) {
+void CBMPDecoder::expandBitFields(const BitFields& masks) {
   const size_t bytes = image_.bitsPerPixel / 8;
   const int most = bytes == 2 ? 5 : 8;
-  const Channel red = makeChannel(masks[0], most), green = makeChannel(masks[1], most),
-                blue = makeChannel(masks[2], most);
-  const bool hasAlpha = bytes == 4 && blendsAlpha();
+  const Channel red = makeChannel(masks.red, most), green = makeChannel(masks.green, most),
+                blue = makeChannel(masks.blue, most), alpha = makeChannel(masks.alpha, most);
+  const bool isBlended = bytes == 4 && blendsAlpha();
   const uint32_t constantAlpha = blendFunction_ >> 16 & 0xFF;
 
   TImageBuffer rgb;
   rgb.Allocate(image_.width, image_.height, 24);
+  std::vector<uint8_t> alphas;
+  if (isBlended) {
+    clearPixels_.Allocate(image_.width, image_.height, 1);
+    std::ranges::fill(clearPixels_.writableData(), uint8_t{0});
+  }
   for (uint32_t y = 0; y < image_.height; ++y) {
     const uint8_t* from = image_.row(y).data();
     uint8_t* to = rgb.writableRow(y).data();
@@ -379,10 +385,15 @@ void CBMPDecoder::expandBitFields(const uint32_t (&masks)[3]) {
       to[0] = red.of(pixel);
       to[1] = green.of(pixel);
       to[2] = blue.of(pixel);
-      if (!hasAlpha) continue;
+      if (masks.alpha != 0) alphas.push_back(alpha.of(pixel));
+      if (!isBlended) continue;
+      if (pixel >> 24 == 0) clearPixels_.writableRow(y)[x / 8] |= static_cast<uint8_t>(0x80 >> x % 8);
       for (int c = 0; c < 3; ++c) to[c] = overWhite(to[c], pixel >> 24, constantAlpha);
     }
   }
+  // Many programs leave the alphas 0 and mean an opaque picture.
+  if (std::ranges::any_of(alphas, [](uint8_t each) { return each != 0; }))
+    LayOnPaper(rgb.writableData(), alphas);
   image_ = std::move(rgb);
 }
 

@@ -53,7 +53,11 @@ class CBMPDecoder : public IDecoder {
   void dropMonoPalette(const BitmapHeader& header);
   void readRows(CStream& stream, const BitmapHeader& header);
   void expandRuns(CStream& stream, const BitmapHeader& header);
-  void expandBitFields(const uint32_t (&masks)[3]);
+  // Where the components of a pixel are.
+  struct BitFields {
+    uint32_t red = 0, green = 0, blue = 0, alpha = 0;
+  };
+  void expandBitFields(const BitFields& masks);
   // The fourth byte of 32-bit pixels counts.
   bool blendsAlpha() const { return (blendFunction_ & 0x01000000) != 0; }
 

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <vector>
 
 #include "foundation/bytes.h"
 #include "images/decoder_input.h"
+#include "images/pixels/paper.h"
 
 namespace DEDIRO {
 namespace {
@@ -194,6 +196,15 @@ void restoreRowOrder(TImageBuffer& image) {
 
 }  // namespace
 
+void CGIFDecoder::layOnPaper() {
+  if (transparentIndex_ < 0) return;
+  const auto clear = static_cast<uint32_t>(transparentIndex_);
+  if (keepsClearColor(image_.PaletteColor(clear))) return;
+  std::vector<uint8_t> alphas(clear + 1, 255);
+  alphas.back() = 0;
+  LayPaletteOnPaper(image_, alphas);
+}
+
 void CGIFDecoder::readHeader(CStream& stream, int32_t) {
   const RestOfStream rest(stream);
   Cursor in(rest.bytes(), kImageReadError);
@@ -218,6 +229,7 @@ void CGIFDecoder::decode(CStream& stream, int32_t) {
   for (auto block = data.block(); !block.empty() && pixels.feed(block);) block = data.block();
   if (!pixels.isComplete()) throw CDrvException(kDecompressFailed);
   if (header.isInterlaced) restoreRowOrder(image_);
+  layOnPaper();
 }
 
 }  // namespace DEDIRO

@@ -12,6 +12,9 @@ class CGIFDecoder : public IDecoder {
  protected:
   void readHeader(CStream& stream, int32_t page) override;
   void decode(CStream& stream, int32_t page) override;
+
+ private:
+  void layOnPaper();
 };
 
 }  // namespace DEDIRO

@@ -12,7 +12,7 @@ namespace DEDIRO {
 enum RawImageFlags : uint16_t {
   riByteAligned = 0x1000,  // rows end on whole bytes, else on 32 bits
   riRGB = 0x2000,          // R, G, B and 3 bytes for a palette entry, else B, G, R and 4 bytes
-  riCMYK = 0x4000,         // of 32 bits
+  riCMYK = 0x4000,         // of 32 bits: C, M, Y, K with riRGB, else K, Y, M, C
 };
 
 struct TRawImage {

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 #include <vector>
 
 #include "foundation/bytes.h"
 #include "images/decoder_input.h"
+#include "images/pixels/paper.h"
 
 namespace DEDIRO {
 namespace {
@@ -93,6 +95,24 @@ std::span<const uint8_t> channelsAt(const ByteReader& in, uint64_t at, const Hea
   return unpacked;
 }
 
+// Whether the channel behind the colours says what is clear; else it is a selection that somebody kept. A
+// negative number of layers tells.
+bool hasTransparency(std::span<const uint8_t> layersAndMasks, const Header& header, uint32_t components) {
+  const bool canBe = header.mode == kGray || header.mode == kRGB || header.mode == kCMYK;
+  if (!canBe || header.channels <= components || layersAndMasks.size() < 6) return false;
+  return layersAndMasks[4] & 0x80;
+}
+
+// Some programs lay the colours on white before they write them.
+bool isOnPaper(std::span<const uint8_t> pixels, std::span<const uint8_t> alphas) {
+  constexpr uint32_t kRounding = 1;
+  const size_t components = pixels.size() / alphas.size();
+  for (size_t i = 0; i < pixels.size(); ++i) {
+    if (pixels[i] + alphas[i / components] + kRounding < 255) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 void CPSDDecoder::readHeader(CStream& stream, int32_t) {
@@ -123,11 +143,12 @@ void CPSDDecoder::decode(CStream& stream, int32_t) {
     header.mode = kGray;  // duotone: its inks are not described
   }
   section();  // image resources
-  section();  // layers and masks
+  const auto layersAndMasks = section();
 
   const uint32_t components = componentsOf(header);
+  const bool hasAlpha = hasTransparency(layersAndMasks, header, components);
   Bytes unpacked;
-  const auto channels = channelsAt(in, at, header, components, unpacked);
+  const auto channels = channelsAt(in, at, header, components + hasAlpha, unpacked);
   image_.Allocate(header.width, header.height, static_cast<uint16_t>(header.depth == 1 ? 1 : 8 * components));
   image_.inverted = header.depth == 1;
   image_.cmyk = components == 4;
@@ -140,6 +161,11 @@ void CPSDDecoder::decode(CStream& stream, int32_t) {
   const uint8_t* from = channels.data();
   for (uint32_t c = 0; c < components; ++c) {
     for (size_t to = c; to < pixels.size(); to += components, from += sampleBytes) pixels[to] = *from;
+  }
+  if (hasAlpha) {
+    std::vector<uint8_t> alphas(pixels.size() / components);
+    for (uint8_t& alpha : alphas) alpha = *std::exchange(from, from + sampleBytes);
+    if (!isOnPaper(pixels, alphas)) LayOnPaper(pixels, alphas);
   }
   if (image_.cmyk) complement(pixels);  // files store 255 minus the ink
   if (header.mode == kLab && components == 3) ConvertLabToRGB(pixels, labRange_);

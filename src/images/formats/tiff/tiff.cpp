@@ -7,6 +7,7 @@
 
 #include "images/decoder_input.h"
 #include "images/formats/tiff/tiff_library.h"
+#include "images/pixels/paper.h"
 
 namespace DEDIRO {
 namespace {
@@ -55,8 +56,10 @@ struct Directory {
   uint32_t width = 0, height = 0;
   uint16_t bits = 1, samples = 1, photometric = PHOTOMETRIC_MINISWHITE, planar = PLANARCONFIG_CONTIG;
   uint16_t compression = COMPRESSION_NONE;
-  uint16_t extra = 0;      // samples behind those of the colour
-  bool isOnBlack = false;  // the colours are multiplied by the alpha behind them
+  uint16_t extra = 0;                                      // samples behind those of the colour
+  enum { Opaque, Alpha, MultipliedAlpha } cover = Opaque;  // what the first of them is
+
+  bool hasAlpha() const { return cover != Opaque; }
 
   uint32_t colors() const { return samples - extra; }
   bool isPalette() const { return photometric == PHOTOMETRIC_PALETTE; }
@@ -76,6 +79,11 @@ Directory readSize(TIFF* file) {
   return dir;
 }
 
+// Samples that are 0 on white paper.
+bool isInk(uint16_t photometric) {
+  return photometric == PHOTOMETRIC_MINISWHITE || photometric == PHOTOMETRIC_SEPARATED;
+}
+
 Directory readDirectory(TIFF* file) {
   uint16_t photometric = PHOTOMETRIC_MINISWHITE;
   TIFFGetField(file, TIFFTAG_PHOTOMETRIC, &photometric);
@@ -89,7 +97,10 @@ Directory readDirectory(TIFF* file) {
   uint16_t* kinds = nullptr;
   TIFFGetField(file, TIFFTAG_EXTRASAMPLES, &dir.extra, &kinds);
   const bool isLight = photometric == PHOTOMETRIC_RGB || photometric == PHOTOMETRIC_MINISBLACK;
-  dir.isOnBlack = isLight && dir.extra > 0 && kinds && kinds[0] == EXTRASAMPLE_ASSOCALPHA;
+  const uint16_t kind = dir.extra > 0 && kinds ? kinds[0] : uint16_t{EXTRASAMPLE_UNSPECIFIED};
+  // Multiplied inks lie on white already.
+  if (kind == EXTRASAMPLE_ASSOCALPHA && isLight) dir.cover = Directory::MultipliedAlpha;
+  if (kind == EXTRASAMPLE_UNASSALPHA && (isLight || isInk(photometric))) dir.cover = Directory::Alpha;
   if (dir.bits != 1 && dir.bits != 4 && (dir.bits == 0 || dir.bits % 8 != 0)) fail(kWrongColorCount);
   const auto format = tiffValue<uint16_t>(file, TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_UINT);
   if (dir.bits > 16 || format == SAMPLEFORMAT_IEEEFP) fail(kColorDepthUnsupported);
@@ -124,7 +135,7 @@ std::vector<uint8_t> readColorMap(TIFF* file, const Directory& dir) {
 
 // A byte of white pixels as the file has them; with a palette, of its lightest colour.
 uint8_t whiteByte(const Directory& dir, std::span<const uint8_t> palette) {
-  if (dir.photometric == PHOTOMETRIC_MINISWHITE || dir.photometric == PHOTOMETRIC_SEPARATED) return 0;
+  if (isInk(dir.photometric)) return 0;
   if (palette.empty()) return 0xFF;
   const auto light = [&](size_t i) { return palette[3 * i] + palette[3 * i + 1] + palette[3 * i + 2]; };
   const size_t count = palette.size() / 3;
@@ -256,8 +267,8 @@ void spreadSamples(const uint8_t* row, uint32_t bits, size_t first, size_t every
   }
 }
 
-// Multiplied by their alpha, colours lie on black; paper is white.
-void layOnWhite(std::span<uint8_t> row, std::span<const uint8_t> alphas) {
+// Multiplied by their alpha, colours lie on black.
+void moveFromBlackToWhite(std::span<uint8_t> row, std::span<const uint8_t> alphas) {
   const size_t colors = row.size() / alphas.size();
   for (size_t i = 0; i < row.size(); ++i) {
     row[i] = static_cast<uint8_t>(std::min(row[i] + 255 - alphas[i / colors], 255));
@@ -278,7 +289,7 @@ void readSamples(TIFF* file, const Directory& dir, TImageBuffer& image) {
 
   Bytes plane(planes.size());
   std::vector<uint8_t> alphas(dir.width);
-  for (uint16_t p = 0; p < (isApart ? colors + dir.isOnBlack : 1); ++p) {
+  for (uint16_t p = 0; p < (isApart ? colors + dir.hasAlpha() : 1); ++p) {
     planes.read(p, plane.data());
     for (uint32_t y = 0; y < dir.height; ++y) {
       const uint8_t* from = plane.data() + y * planes.stride();
@@ -289,10 +300,14 @@ void readSamples(TIFF* file, const Directory& dir, TImageBuffer& image) {
       }
       for (uint32_t c = 0; c < colors && !isApart; ++c)
         spreadSamples(from, dir.bits, c, dir.samples, dir.width, &to[c], colors);
-      if (!dir.isOnBlack) continue;
+      if (!dir.hasAlpha()) continue;
       spreadSamples(from, dir.bits, isApart ? 0 : colors, isApart ? 1 : dir.samples, dir.width, alphas.data(),
                     1);
-      layOnWhite(to, alphas);
+      if (dir.cover == Directory::MultipliedAlpha) {
+        moveFromBlackToWhite(to, alphas);
+      } else {
+        LayOnPaper(to, alphas, isInk(dir.photometric) ? 0 : 255);
+      }
     }
   }
 }
