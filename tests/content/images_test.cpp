@@ -65,6 +65,30 @@ TEST(Images, AKeyColorCanBeMadeTransparent) {
   }
 }
 
+// Half of the picture is clear, with a gray below that nobody shall see.
+TEST(Images, WhatIsClearIsWhite) {
+  const std::string half =
+      "convert -size 61x47 xc:black -fill '#808080' -draw 'rectangle 0,0 30,46' ppm:$F.ppm; ";
+  const std::string white =
+      MakeImage(half + "convert $F.ppm -fill white -opaque '#808080' ppm:$F", "white.ppm");
+  for (const std::string make :
+       {"ppmtogif -transparent '#808080' $F.ppm", "pnmtopng -transparent '#808080' $F.ppm",
+        "pnmtopng -force -transparent '#808080' $F.ppm",
+        "ppmtopgm $F.ppm | pnmtopng -force -transparent '#808080'",
+        "convert $F.ppm -transparent '#808080' png32:-", "convert $F.ppm -transparent '#808080' tiff:-",
+        "convert $F.ppm -transparent '#808080' bmp:-", "convert $F.ppm -transparent '#808080' psd:-"}) {
+    for (const bool usesTransparency : {false, true}) {
+      const std::string file = MakeImage(half + make + " > $F");
+      ImageDocument pdf;
+      rbpdfSetUseTransparency(pdf, usesTransparency);
+      rbpdfSetCompressionFilter(pdf, Vidudi::cfFlate);
+      EXPECT_EQ(rbpdfInsertImage(pdf, 10, 10, 0, 0, file.c_str()), 0);
+      ASSERT_EQ(pdf.Finish(), "");
+      EXPECT_EQ(Difference(pdf.RenderedPicture(), white), 0) << make << usesTransparency;
+    }
+  }
+}
+
 // What each filter leaves in the PDF shows the picture.
 TEST(Images, EveryFilterShowsThePicture) {
   struct {
@@ -107,6 +131,51 @@ TEST(Images, AJpegIsCopiedUnlessItMustChange) {
   EXPECT_FALSE(coefficientsStay([](IPDF* pdf) { rbpdfSetJPEGQuality(pdf, -80); }, 0));
   EXPECT_FALSE(coefficientsStay([](IPDF* pdf) { rbpdfSetColorSpace(pdf, 1); }, 0));
   EXPECT_FALSE(coefficientsStay([](IPDF* pdf) { rbpdfSetResolution(pdf, 72); }, 20));
+}
+
+TEST(Images, APngIsCopiedUnlessItMustChange) {
+  const struct {
+    const char* make;
+    int32_t space;
+    bool isCopied;
+  } cases[] = {
+      {"pnmtopng $S > $F", 0, true},
+      {"ppmtopgm $S | pnmtopng > $F", 0, true},
+      {"ppmtopgm $S | pamdepth 15 | pnmtopng > $F", 1, true},
+      {"pnmquant 16 $S | pnmtopng > $F", 0, true},
+      {"pnmquant 16 $S | pnmtopng > $F", 1, false},
+      {"pnmtopng $S > $F", 1, false},
+      {"pnmtopng -interlace $S > $F", 0, false},
+      {"convert $S png48:$F", 0, false},
+      {"ppmtopgm $S > $F.pgm; pnmtopng -alpha $F.pgm $S > $F", 0, false},
+  };
+  for (const auto& c : cases) {
+    const std::string file = MakeImage(c.make);
+    ImageDocument pdf;
+    rbpdfSetFillColorSpace(pdf, c.space);
+    rbpdfSetUseTransparency(pdf, false);
+    rbpdfSetCompressionFilter(pdf, Vidudi::cfFlate);
+    EXPECT_EQ(rbpdfInsertImage(pdf, 10, 10, 0, 0, file.c_str()), 0);
+    ASSERT_EQ(pdf.Finish(), "");
+    EXPECT_EQ(pdf.Dictionaries().find("/Predictor 15") != std::string::npos, c.isCopied) << c.make;
+    const std::string source =
+        MakeImage("convert '" + file + "' -background white -flatten ppm:$F", "expected.ppm");
+    if (c.space == 0) EXPECT_LE(Difference(pdf.RenderedPicture(), source), 0.01) << c.make;
+  }
+}
+
+// Nothing that a reader could stumble over is copied: each damage is found as by decoding.
+TEST(Images, ADamagedPngIsRefused) {
+  const std::string bytes = ReadFile(MakeImage("pnmtopng $S > $F"));
+  const size_t data = bytes.find("IDAT");
+  for (const size_t at : {data + 4, data + 100, bytes.find("IEND") - 10}) {
+    std::string damaged = bytes;
+    damaged[at] = static_cast<char>(damaged[at] ^ 1);
+    ImageDocument pdf;
+    rbpdfSetCompressionFilter(pdf, Vidudi::cfFlate);
+    EXPECT_LT(rbpdfInsertImageFromBuffer(pdf, 0, 0, 0, 0, damaged.data(), damaged.size(), 1), 0) << at;
+    EXPECT_EQ(pdf.TakeErrors(), "InsertImageFromBuffer: Error reading file!\n");
+  }
 }
 
 // With the marker of its maker, a file stores the complements of its inks; without it the inks themselves.

@@ -80,6 +80,17 @@ bool CPDFImage::isFax() const {
 
 int64_t CPDFImage::dataStart() const { return isFax() ? CCCITTFaxEncoder::kHeaderSize : 0; }
 
+// Each row of a PNG tells the filter that it went through.
+TDecodeParms CPDFImage::rowFilters() const {
+  constexpr uint32_t kOwnOfEachRow = 15;
+  TDecodeParms parms;
+  parms.predictor = kOwnOfEachRow;
+  parms.colors = buffer.bitsPerPixel == 24 ? 3 : 1;
+  parms.bitsPerComponent = buffer.bitsPerPixel / parms.colors;
+  parms.columns = buffer.width;
+  return parms;
+}
+
 TFilterList CPDFImage::pictureFilters() const {
   switch (compression) {
     case cfJPEG:
@@ -99,7 +110,7 @@ TFilterList CPDFImage::pictureFilters() const {
       return {{dfCCITTFaxDecode, parms}};
     }
     default:
-      return {{dfFlateDecode}};
+      return isCopied_ ? TFilterList{{dfFlateDecode, rowFilters()}} : TFilterList{{dfFlateDecode}};
   }
 }
 

@@ -99,6 +99,8 @@ class CPDFImage : public DEDIRO::CBaseResource, public DEDIRO::CImage {
   // Loading (image_load.cpp).
   bool copyJPEG(DEDIRO::IDecoder& decoder, DEDIRO::CStream& stream, int32_t index,
                 const DEDIRO::PlacedSize& size, const ImageTarget& target);
+  bool copyPNG(DEDIRO::IDecoder& decoder, DEDIRO::CStream& stream, const DEDIRO::PlacedSize& size,
+               const ImageTarget& target);
   void chooseColors(DEDIRO::IDecoder& decoder, const ImageTarget& target);
   bool takeProfile(DEDIRO::CStream& profile, bool isLab, ImageColorSpaces& spaces);
   void encode();
@@ -114,6 +116,7 @@ class CPDFImage : public DEDIRO::CBaseResource, public DEDIRO::CImage {
   int64_t dataStart() const;
   // How the data of a picture is encoded.
   DEDIRO::TFilterList pictureFilters() const;
+  DEDIRO::TDecodeParms rowFilters() const;
 
   // Describing (image_info.cpp).
   void loadData();
@@ -126,8 +129,8 @@ class CPDFImage : public DEDIRO::CBaseResource, public DEDIRO::CImage {
 
   SwappedData swapped_;
   ImageStore* const store_;
-  ImageStore::Hold stored_;  // the memory of `encoded`, if it is the store's
-  bool isCopiedJPEG_ = false;
+  ImageStore::Hold stored_;    // the memory of `encoded`, if it is the store's
+  bool isCopied_ = false;      // the data are those of the file
   bool invertedInks_ = false;  // a copied JPEG whose values are the complements
   bool isMask_ = false;
   std::unique_ptr<CPDFImage> ownMask_;  // of the transparent pixels

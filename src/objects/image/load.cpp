@@ -5,6 +5,7 @@
 
 #include "images/formats/image_dib.h"
 #include "images/formats/jpeg/jpeg.h"
+#include "images/formats/png/png.h"
 #include "images/pixels/resample.h"
 #include "images/pixels/samples.h"
 #include "objects/color/icc_header.h"
@@ -89,6 +90,13 @@ bool canCopy(const TImageBuffer& image, const ImageTarget& target) {
   }
 }
 
+// The same of a PNG, whose gray stays gray. Indexes keep their palette in RGB; bitmaps may be stencils.
+bool canCopyRows(const TImageBuffer& image, const ImageTarget& target) {
+  if (isBitmap(image)) return false;
+  if (image.paletteCount() > 0) return target.kind == esDeviceRGB && !target.ownSpaces;
+  return (image.isGray() && !target.space) || canCopy(image, target);
+}
+
 }  // namespace
 
 void CPDFImage::LoadFromStream(CStream& stream, int32_t index, const PlacedSize& size,
@@ -97,7 +105,8 @@ void CPDFImage::LoadFromStream(CStream& stream, int32_t index, const PlacedSize&
   colorSpace = target.ownSpaces ? nullptr : target.space;
   std::unique_ptr<IDecoder> decoder;
   OpenDecoder(stream, decoder, index);
-  if (!copyJPEG(*decoder, stream, index, size, target)) Decode(*decoder, stream, index, size);
+  if (!copyJPEG(*decoder, stream, index, size, target) && !copyPNG(*decoder, stream, size, target))
+    Decode(*decoder, stream, index, size);
   chooseColors(*decoder, target);
   decoder.reset();
   encode();
@@ -111,9 +120,24 @@ bool CPDFImage::copyJPEG(IDecoder& decoder, CStream& stream, int32_t index, cons
   setSource(size);
   if (resampleSize() || !canCopy(buffer, target)) return false;
   throwIfFailed(TransferJPEGCoefficients(decoder, stream, encoded));
-  isCopiedJPEG_ = true;
+  isCopied_ = true;
   invertedInks_ = decoder.StoresInvertedCMYK();
   compression = cfJPEG;
+  return true;
+}
+
+bool CPDFImage::copyPNG(IDecoder& decoder, CStream& stream, const PlacedSize& size,
+                        const ImageTarget& target) {
+  auto* png = dynamic_cast<CPNGDecoder*>(&decoder);
+  if (!png || png->ReadHeader(stream, 1) < 0) return false;
+  buffer = png->TakeImage();
+  setSource(size);
+  if (resampleSize() || !canCopyRows(buffer, target) || EffectiveFilter(buffer, compression) != cfFlate)
+    return false;
+  if (!png->CopyRows(stream, encoded)) return false;
+  buffer = png->TakeImage();
+  isCopied_ = true;
+  compression = cfFlate;
   return true;
 }
 
@@ -180,7 +204,7 @@ void CPDFImage::LoadFromDIBRecord(const TEMFBitmap& record, double resolution, i
 }
 
 void CPDFImage::encode() {
-  if (isCopiedJPEG_) {
+  if (isCopied_) {
     if (buffer.isGray() && !colorSpace) setGray();
   } else if (colorSpace) {
     EncodeForColorSpace();
@@ -198,6 +222,7 @@ void CPDFImage::EncodeForColorSpace() {
   }
   if (!fits(buffer, *colorSpace)) throw CDrvException(kInvalidBaseColorSpace);
 
+  if (transparentIndex >= 0) takeTransparentPixels();
   const size_t components = colorSpace->GetNumComponents();
   const int32_t device = deviceKind(components);
   if (colorKind == esIndexed) {  // the indexes must stay what they are
