@@ -14,21 +14,43 @@ constexpr double kLongSide = 720;  // points
 constexpr double kLeastSide = 3;   // of a page
 constexpr int kFrameDpi = 2540;    // as fine as a frame is told
 
-// The frame has the proportions that the author saw: the pixels of a metafile need not be square.
-bool measure(IPDF* pdf, const char* in, Vidudi::TIntRect& bounds) {
-  rbpdfSetEMFFrameDPI(pdf, kFrameDpi, kFrameDpi);
-  rbpdfSetMetaConvFlags(pdf, Vidudi::mfUseRclFrame);
-  if (!rbpdfGetLogMetafileSize(pdf, in, &bounds)) return false;
+struct Size {
+  double across = 0, down = 0;
+
+  bool HasArea() const { return across > 0 && down > 0; }
+};
+
+// As `flags` would place the picture.
+bool measure(IPDF* pdf, const char* in, uint32_t flags, Size& size) {
+  Vidudi::TIntRect bounds;
+  rbpdfSetMetaConvFlags(pdf, flags);
+  const bool isKnown = rbpdfGetLogMetafileSize(pdf, in, &bounds);
   rbpdfSetMetaConvFlags(pdf, Vidudi::mfDefault);
-  const bool hasFrame = bounds.Right > bounds.Left && bounds.Bottom > bounds.Top;
-  return hasFrame || rbpdfGetLogMetafileSize(pdf, in, &bounds);
+  if (isKnown)
+    size = {std::abs(1.0 * bounds.Right - bounds.Left), std::abs(1.0 * bounds.Bottom - bounds.Top)};
+  return isKnown;
+}
+
+// The pixels of a metafile need not be square. The frame, which the author saw, tells their shape: its size
+// is known in pixels and in hundredths of a millimetre.
+bool measureAsSeen(IPDF* pdf, const char* in, Size& size) {
+  Size frame, framePixels;
+  rbpdfSetEMFFrameDPI(pdf, kFrameDpi, kFrameDpi);
+  if (!measure(pdf, in, Vidudi::mfUseRclFrame, frame) ||
+      !measure(pdf, in, Vidudi::mfRclFrameEx, framePixels) || !measure(pdf, in, Vidudi::mfDefault, size)) {
+    return false;
+  }
+  if (frame.HasArea() && framePixels.HasArea()) {
+    size.across *= frame.across / framePixels.across;
+    size.down *= frame.down / framePixels.down;
+  }
+  return true;
 }
 
 bool convert(IPDF* pdf, const char* in, const char* out) {
-  Vidudi::TIntRect bounds;
-  if (!measure(pdf, in, bounds)) return false;
-  const double across = std::abs(1.0 * bounds.Right - bounds.Left);
-  const double down = std::abs(1.0 * bounds.Bottom - bounds.Top);
+  Size size;
+  if (!measureAsSeen(pdf, in, size)) return false;
+  const auto [across, down] = size;
   const double scale = kLongSide / std::max({across, down, 1.0});
   const double width = std::max(across * scale, kLeastSide), height = std::max(down * scale, kLeastSide);
 

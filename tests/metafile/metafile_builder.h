@@ -12,7 +12,7 @@ namespace emf_test {
 // clang-format off
 enum Type : uint32_t {
   kPolyBezier = 2, kPolygon, kPolyline, kPolyBezierTo, kPolylineTo, kPolyPolyline, kPolyPolygon, kWindowExt,
-  kWindowOrg, kViewportExt, kViewportOrg, kEnd = 14, kPixel, kMapMode = 17, kBkMode, kFillMode, kTextAlign = 22,
+  kWindowOrg, kViewportExt, kViewportOrg, kEnd = 14, kPixel, kMapMode = 17, kBkMode, kFillMode, kMixing, kTextAlign = 22,
   kTextColor = 24, kBkColor, kOffsetClip, kMoveTo, kMetaRgn, kExcludeClip, kIntersectClip, kScaleViewport,
   kScaleWindow, kSaveDC, kRestoreDC, kWorld, kModifyWorld, kSelect, kPen, kBrush, kDelete, kAngleArc, kEllipse,
   kRectangle, kRoundRect, kArc, kChord, kPie, kLineTo = 54, kArcTo, kPolyDraw, kArcDirection, kMiterLimit,

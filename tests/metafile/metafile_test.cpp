@@ -327,6 +327,8 @@ TEST(Metafile, Clips) {
 
 // Two by two pixels, the lower row first: red, green over blue, black; and a mask that is black on the left.
 const Words kPicture = {40, 2, 2, 0x200001, 0, 0, 0, 0, 0, 0, 0x0000FF, 0, 0xFF0000, 0x00FF00};
+// White and clear below, red and green above, with an opacity each.
+const Words kBlended = {40, 2, 2, 0x200001, 0, 0, 0, 0, 0, 0, 0xFFFFFFFF, 0, 0xFFFF0000, 0xFF00FF00};
 const Words kMask = {40, 2, 2, 0x010001, 0, 0, 0, 0, 0, 0, 0, kWhite, 0x40, 0x40};
 // The same mask with eight bits to the pixel; and the picture's first row in indexes of the default palette.
 const Words kGrayMask = {40, 2, 2, 0x080001, 0, 0, 0, 0, 2, 0, 0, kWhite, 0x0100, 0x0100};
@@ -335,7 +337,7 @@ const Words kSame = {real(1), 0, 0, real(1), 0, 0};
 
 // The four words that lead to a bitmap at this offset.
 Words pointersTo(const Words& bitmap, int64_t at) {
-  const int64_t info = bitmap == kPicture ? 40 : 48;
+  const int64_t info = bitmap[3] >> 16 == 32 ? 40 : 48;
   return {at, info, at + info, 4 * std::ssize(bitmap) - info};
 }
 Words stretched(const Words& bitmap, int64_t operation, const Words& source = {0, 0, 2, 2}) {
@@ -421,6 +423,7 @@ TEST(Metafile, PlacesBitmapsAndPaintsRegions) {
            .Add(kStretchDIBits, stretched(kPicture, kPaint)),
        "RBBB"},
       {"one opacity for all", Metafile(onBlue).Add(kAlphaBlend, blitted(kPicture, 0x400000)), "BBBB"},
+      {"an opacity for each pixel", Metafile(onBlue).Add(kAlphaBlend, blitted(kBlended, 0x1FF0000)), "RGWB"},
       {"indexes", Metafile().Add(kStretchDIBits, stretched(kIndexed, kCopy)), "BRRG"},
       {"masked",
        Metafile()
@@ -451,6 +454,23 @@ TEST(Metafile, PlacesBitmapsAndPaintsRegions) {
        Metafile().Add(kGradient, {0, 0, 0, 0, 2, 1, 0, 0, 0, 0xFF00, 0, 100, 100, 0, 0xFF00, 0, 1}), "RBRB"},
   };
   for (const Case& one : cases) EXPECT_EQ(quarters(one.picture), one.expected) << one.name;
+}
+
+// As office programs cut a gradient out of its box: XOR, the shape in black, XOR.
+TEST(Metafile, ShowsWhatWasCutOutByMixing) {
+  enum Mode { kXor = 7, kPlain = 13 };
+  const auto bands = [](Metafile& picture) {
+    picture.Add(kMixing, {kXor}).Brush(kRed).Add(kRectangle, {0, 0, 100, 50});
+    picture.Brush(kGreen).Add(kRectangle, {0, 50, 100, 100}).Add(kMixing, {kPlain});
+  };
+  const auto cut = [&](int64_t shape) {
+    Metafile picture;
+    bands(picture.Add(kSelect, {kNullPen}));
+    bands(picture.Brush(shape).Points(kPolygon, {0, 0, 50, 0, 50, 100, 0, 100}));
+    return picture.Brush(kBlue).Add(kRectangle, {50, 50, 100, 100});
+  };
+  EXPECT_EQ(quarters(cut(0)), "RWGB");
+  EXPECT_EQ(quarters(cut(kBlue)), "RRGB") << "no cut-out";
 }
 
 TEST(Metafile, StoresBitmapsAndPatternsOnce) {
@@ -507,6 +527,15 @@ TEST(Metafile, Text) {
   };
   for (const Case& one : cases) EXPECT_PRED2(has, converted(one.picture), one.expected) << one.name;
   EXPECT_FALSE(has(converted(in().Text(0, 9, u"a"), mfNoText), "BT"));
+}
+
+TEST(Metafile, TicksStayTicksWithoutWingdings) {
+  Sheet sheet;
+  const auto picture = Metafile().Font(u"Wingdings", -10, 0, 0x2000000).Text(0, 9, u"\xF0FC\xF0FB\xF0D8");
+  for (int i = 0; i < 2; ++i) EXPECT_TRUE(sheet.Insert(picture));
+  EXPECT_EQ(sheet.pdf.TakeErrors(), "InsertMetafileEx: Font \"Wingdings\" not found!\n");
+  sheet.Close();
+  EXPECT_PRED2(has, TextOf(sheet.path), "✔✘➢");
 }
 
 TEST(Metafile, TextOfOtherScriptsFindsAFont) {

@@ -7,6 +7,7 @@
 #include "document/context.h"
 #include "fontdriver/text/unicode.h"
 #include "foundation/text/encoding.h"
+#include "metafile/playback/wingdings.h"
 #include "metafile/state.h"
 #include "pdffonts/manager.h"
 
@@ -20,6 +21,7 @@ namespace {
 
 constexpr uint8_t kAnsiCharacterSet = 0, kSymbolCharacterSet = 2;
 constexpr uint32_t kLineStyles = fsUnderlined | fsStriked;
+constexpr std::u16string_view kWingdings = u"Wingdings", kDingbats = u"ZapfDingbats";
 
 // A font of Windows, a free one with the same widths, and the standard font that comes nearest.
 struct Family {
@@ -51,15 +53,21 @@ bool isLatin(char16_t unit) {
   return unit < 0x100 || isSymbolCode(unit) || DEDIRO::UnicodeToWinAnsi(unit) != 0;
 }
 
-// Fonts with signs in the place of letters, whatever the character set says.
-bool hasSymbols(std::u16string_view face) {
-  constexpr std::u16string_view kNames[] = {u"Symbol", u"Wingdings", u"Webdings", u"ZapfDingbats"};
-  return std::ranges::any_of(kNames, [&](auto name) { return keyOf(name).hash == keyOf(face).hash; });
+bool isNamed(std::u16string_view face, std::u16string_view name) {
+  return keyOf(name).hash == keyOf(face).hash;
 }
 
-void toSymbols(const IFont& font, std::u16string& text) {
+// Fonts with signs in the place of letters, whatever the character set says.
+bool hasSymbols(std::u16string_view face) {
+  constexpr std::u16string_view kNames[] = {u"Symbol", kWingdings, u"Webdings", kDingbats};
+  return std::ranges::any_of(kNames, [&](auto name) { return isNamed(face, name); });
+}
+
+void toSymbols(const IFont& font, std::u16string_view face, std::u16string& text) {
+  const bool isStandIn = isNamed(face, kWingdings) && isNamed(font.GetFamilyName(), kDingbats);
   for (char16_t& unit : text) {
-    const uint8_t code = unit < 0x100 || isSymbolCode(unit) ? unit & 0xFF : DEDIRO::UnicodeToWinAnsi(unit);
+    uint8_t code = unit < 0x100 || isSymbolCode(unit) ? unit & 0xFF : DEDIRO::UnicodeToWinAnsi(unit);
+    if (isStandIn) code = DingbatOf(code);
     if (code != 0 && font.GetEncodingMap()[code] != 0) unit = font.GetEncodingMap()[code];
   }
 }
@@ -119,7 +127,7 @@ ChosenFont FontChoice::Choose(const LogicalFont& wanted, std::u16string& text, U
       once({wanted.face, style, wanted.pitchAndFamily, need}, [&] { return find(wanted, need); });
   if (!nearest) throw DEDIRO::CDrvException(DEDIRO::kOutOfMemory);
   IFont& font = need == Need::Unicode ? withCharactersOf(text, *nearest, style) : *nearest;
-  if (need == Need::Symbols) toSymbols(font, text);
+  if (need == Need::Symbols) toSymbols(font, wanted.face, text);
 
   // The ascent of a standard font is that of its small letters; its box is nearer to the cell.
   const DRV_FONT::TFontMetrics& metrics = font.GetMetrics();
@@ -157,6 +165,12 @@ void FontChoice::WarnOfFontFile(const LogicalFont& wanted) {
   context_.Warn(DEDIRO::kRequiredFontNotFound, DEDIRO::UnicodeToAnsiLow(face).c_str());
 }
 
+// Another font shows other signs, or letters.
+void FontChoice::warnOfSymbols(const std::u16string& face) {
+  const bool isNew = context_.doc.metafile->missingFonts.insert(keyOf(face).hash).second;
+  if (isNew) context_.Warn(DEDIRO::kFontNotFound, DEDIRO::UnicodeToUTF8(face).c_str());
+}
+
 // The character set of a font does not limit the text that comes in UTF-16.
 FontChoice::Need FontChoice::needOf(const LogicalFont& wanted, std::u16string_view text, Units units) const {
   if (units == Units::Glyphs) return Need::Glyphs;
@@ -175,6 +189,8 @@ IFont* FontChoice::find(const LogicalFont& wanted, Need need) {
   if (IFont* font = findNamed(wanted, codePage)) return font;
   if (need == Need::Symbols) {
     if (IFont* font = select({wanted.face}, style, cpSymbol, Source::Standard)) return font;
+    warnOfSymbols(wanted.face);
+    if (isNamed(wanted.face, kWingdings)) return select({kDingbats}, style, cpSymbol, Source::Standard);
   }
   const Family& family = familyOf(wanted);
   if (IFont* font = select({family.name, family.twin}, style, need == Need::Symbols ? cp1252 : codePage))

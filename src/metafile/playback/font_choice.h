@@ -60,6 +60,7 @@ class FontChoice {
   DRV_FONT::IFont& withCharactersOf(std::u16string_view text, DRV_FONT::IFont& font, uint32_t style);
   Need needOf(const LogicalFont& wanted, std::u16string_view text, Units units) const;
   DRV_FONT::IFont* find(const LogicalFont& wanted, Need need);
+  void warnOfSymbols(const std::u16string& face);
   DRV_FONT::IFont* findNamed(const LogicalFont& wanted, int32_t codePage);
   DRV_FONT::IFont* select(std::initializer_list<std::u16string_view> families, uint32_t style,
                           int32_t codePage, Source source = Source::Host);

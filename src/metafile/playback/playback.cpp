@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 namespace Vidudi::emf {
 namespace {
@@ -78,6 +79,10 @@ void Playback::StrokePath(CPathBuffer& path) {
 }
 
 void Playback::FillPath(CPathBuffer& path, const Brush& brush, InsideRule rule) {
+  if (caught) {
+    *caught = {std::exchange(path, {}), brush, rule};
+    return;
+  }
   if (path.Segments() > 0 && !brush.IsNull()) output.Fill(path, InkOf(brush), rule);
   PathReset(path);
 }
@@ -85,7 +90,7 @@ void Playback::FillPath(CPathBuffer& path, const Brush& brush, InsideRule rule) 
 void Playback::PaintClosedFigure(const Pen& pen) {
   if (isInBracket) return PathClose(bracketPath);
   if (drawingPath.Segments() < 2) return StrokeDrawingPath();
-  if (pen.brush.IsNull()) return FillPath(drawingPath, dc.brush, dc.fillRule);
+  if (caught || pen.brush.IsNull()) return FillPath(drawingPath, dc.brush, dc.fillRule);
   if (dc.brush.IsNull())
     output.Outline(drawingPath, LineStyleOf(pen));
   else

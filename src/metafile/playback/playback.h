@@ -43,6 +43,12 @@ struct PathText {
   uint32_t textAlign;
 };
 
+struct Figure {
+  CPathBuffer path;
+  Brush brush;
+  InsideRule rule = InsideRule::EvenOdd;
+};
+
 // A slot of the object table holds the record that created the object; it is read when the object is
 // selected.
 using TEMFObject = std::optional<Record>;
@@ -67,6 +73,7 @@ class Playback {
   bool isWidened = false;
   bool hasPlusRecords = false;
   std::vector<PathText> pathTexts;
+  Figure* caught = nullptr;               // takes the closed figure that would be painted
   const uint8_t* mergedBitmap = nullptr;  // a record to come that was drawn together with its mask
 
   bool HasFlag(uint32_t flag) const { return (frame.flags & flag) != 0; }

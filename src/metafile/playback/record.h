@@ -36,6 +36,10 @@ void Attempt(Step step) {
 enum RecordType : uint32_t {
   EMR_HEADER = 1,
   EMR_EOF = 14,
+  EMR_SETROP2 = 20,
+  EMR_BEGINPATH = 59,
+  EMR_FILLPATH = 62,
+  EMR_STROKEANDFILLPATH = 63,
   EMR_BITBLT = 76,
   EMR_STRETCHBLT = 77,
   EMR_SETDIBITSTODEVICE = 80,
@@ -95,6 +99,10 @@ class RecordList {
  public:
   explicit RecordList(std::span<const uint8_t> records) : rest_(records) {}
   std::optional<Record> Next();
+  // Those in front of a later place in the same list.
+  RecordList Until(const RecordList& later) const {
+    return RecordList(rest_.first(rest_.size() - later.rest_.size()));
+  }
 
  private:
   std::span<const uint8_t> rest_;

@@ -8,9 +8,12 @@ namespace Vidudi::emf {
 using Handler = void(Playback& play, const Record& record);
 
 // table.cpp. Plays the records that are left. Only fatal errors are thrown; others end their record.
-void EnumRecords(Playback& play);
+enum class Drawing { Done, LeftOut };
+void EnumRecords(Playback& play, Drawing drawing = Drawing::Done);
 // Whether a record of this type may stand between a bitmap and its mask.
 bool LeavesBitmapsAlone(uint32_t type);
+bool DrawsNothing(uint32_t type);
+bool FillsFigures(uint32_t type);
 
 // state.cpp
 Handler SetBkColor, SetTextColor, SetBkMode, SetPolyFillMode, SetStretchBltMode, SetTextAlign,
@@ -42,5 +45,8 @@ Handler DrawBitmap, MaskBlt, PlgBlt;
 // regions.cpp
 Handler IntersectClipRect, SelectClipRgn, SelectClipPath, OffsetClipRgn, SetMetaRgn, PaintRgn, FillRgn,
     FrameRgn;
+
+// cut_out.cpp
+Handler SetRop2;
 
 }  // namespace Vidudi::emf

@@ -9,6 +9,8 @@ namespace {
 enum Trait {
   kPlain,
   kPassive,  // draws nothing, and changes neither the mapping nor the clip
+  kSelects,  // draws nothing either, but chooses what others draw with
+  kFills,    // paints closed figures
   kClips,    // mfNoClippingRgn switches it off
 };
 
@@ -23,12 +25,12 @@ constexpr RecordRow kRecords[] = {
     /*   0                         */ {"Unknown record!"},
     /*   1 HEADER                  */ {"EMF Header32"},
     /*   2 POLYBEZIER              */ {"PolyBezier32", PolyBezier},
-    /*   3 POLYGON                 */ {"Polygon32", Polygon},
+    /*   3 POLYGON                 */ {"Polygon32", Polygon, kFills},
     /*   4 POLYLINE                */ {"Polyline32", Polyline},
     /*   5 POLYBEZIERTO            */ {"PolyBezierTo32", PolyBezierTo},
     /*   6 POLYLINETO              */ {"PolylineTo32", PolylineTo},
     /*   7 POLYPOLYLINE            */ {"PolyPolyline32", PolyPolyline},
-    /*   8 POLYPOLYGON             */ {"PolyPolygon32", PolyPolygon},
+    /*   8 POLYPOLYGON             */ {"PolyPolygon32", PolyPolygon, kFills},
     /*   9 SETWINDOWEXTEX          */ {nullptr, SetWindowExtEx},
     /*  10 SETWINDOWORGEX          */ {nullptr, SetWindowOrgEx},
     /*  11 SETVIEWPORTEXTEX        */ {nullptr, SetViewportExtEx},
@@ -40,7 +42,7 @@ constexpr RecordRow kRecords[] = {
     /*  17 SETMAPMODE              */ {nullptr, SetMapMode},
     /*  18 SETBKMODE               */ {"SetBKMode32", SetBkMode, kPassive},
     /*  19 SETPOLYFILLMODE         */ {"SetPolyFillMode32", SetPolyFillMode, kPassive},
-    /*  20 SETROP2                 */ {"SetRop232", nullptr, kPassive},
+    /*  20 SETROP2                 */ {"SetRop232", SetRop2, kPassive},
     /*  21 SETSTRETCHBLTMODE       */ {"SetStretchBltMode32", SetStretchBltMode, kPassive},
     /*  22 SETTEXTALIGN            */ {"SetTextAlign32", SetTextAlign, kPassive},
     /*  23 SETCOLORADJUSTMENT      */ {"SetColorAdjustment32", nullptr, kPassive},
@@ -57,17 +59,17 @@ constexpr RecordRow kRecords[] = {
     /*  34 RESTOREDC               */ {nullptr, RestoreDC},
     /*  35 SETWORLDTRANSFORM       */ {nullptr, SetWorldTransform},
     /*  36 MODIFYWORLDTRANSFORM    */ {nullptr, ModifyWorldTransform},
-    /*  37 SELECTOBJECT            */ {"SelectObject32", SelectObject},
+    /*  37 SELECTOBJECT            */ {"SelectObject32", SelectObject, kSelects},
     /*  38 CREATEPEN               */ {nullptr, CreateObject, kPassive},
     /*  39 CREATEBRUSHINDIRECT     */ {nullptr, CreateObject, kPassive},
     /*  40 DELETEOBJECT            */ {"DeleteObject32", DeleteObject, kPassive},
     /*  41 ANGLEARC                */ {"Arc32", AngleArc},
-    /*  42 ELLIPSE                 */ {"Ellipse32", Ellipse},
-    /*  43 RECTANGLE               */ {"Rectangle32", Rectangle},
-    /*  44 ROUNDRECT               */ {"RoundRectangle32", RoundRect},
+    /*  42 ELLIPSE                 */ {"Ellipse32", Ellipse, kFills},
+    /*  43 RECTANGLE               */ {"Rectangle32", Rectangle, kFills},
+    /*  44 ROUNDRECT               */ {"RoundRectangle32", RoundRect, kFills},
     /*  45 ARC                     */ {"Arc32", Arc},
-    /*  46 CHORD                   */ {"Chord32", Chord},
-    /*  47 PIE                     */ {"Pie32", Pie},
+    /*  46 CHORD                   */ {"Chord32", Chord, kFills},
+    /*  47 PIE                     */ {"Pie32", Pie, kFills},
     /*  48 SELECTPALETTE           */ {"SelectObject32", SelectObject, kPassive},
     /*  49 CREATEPALETTE           */ {nullptr, CreateObject, kPassive},
     /*  50 SETPALETTEENTRIES       */ {"SetPaletteEntries32", nullptr, kPassive},
@@ -82,8 +84,8 @@ constexpr RecordRow kRecords[] = {
     /*  59 BEGINPATH               */ {"BeginPath32", BeginPath},
     /*  60 ENDPATH                 */ {"EndPath32", EndPath},
     /*  61 CLOSEFIGURE             */ {nullptr, CloseFigure},
-    /*  62 FILLPATH                */ {"FillPath32", FillPath},
-    /*  63 STROKEANDFILLPATH       */ {"StrokeFillPath32", StrokeAndFillPath},
+    /*  62 FILLPATH                */ {"FillPath32", FillPath, kFills},
+    /*  63 STROKEANDFILLPATH       */ {"StrokeFillPath32", StrokeAndFillPath, kFills},
     /*  64 STROKEPATH              */ {"StrokePath32", StrokePath},
     /*  65 FLATTENPATH             */ {"FlattenPath32"},
     /*  66 WIDENPATH               */ {"WidenPath32", WidenPath},
@@ -106,12 +108,12 @@ constexpr RecordRow kRecords[] = {
     /*  83 EXTTEXTOUTA             */ {nullptr, ExtTextOut},
     /*  84 EXTTEXTOUTW             */ {nullptr, ExtTextOut},
     /*  85 POLYBEZIER16            */ {"PolyBezier16", PolyBezier},
-    /*  86 POLYGON16               */ {"Polygon16", Polygon},
+    /*  86 POLYGON16               */ {"Polygon16", Polygon, kFills},
     /*  87 POLYLINE16              */ {"Polyline16", Polyline},
     /*  88 POLYBEZIERTO16          */ {"PolyBezierTo16", PolyBezierTo},
     /*  89 POLYLINETO16            */ {"PolylineTo16", PolylineTo},
     /*  90 POLYPOLYLINE16          */ {"PolyPolyline16", PolyPolyline},
-    /*  91 POLYPOLYGON16           */ {"PolyPolygon16", PolyPolygon},
+    /*  91 POLYPOLYGON16           */ {"PolyPolygon16", PolyPolygon, kFills},
     /*  92 POLYDRAW16              */ {"PolyDraw16", PolyDraw},
     /*  93 CREATEMONOBRUSH         */ {nullptr, CreateObject, kPassive},
     /*  94 CREATEDIBPATTERNBRUSHPT */ {nullptr, CreateObject, kPassive},
@@ -153,9 +155,17 @@ const RecordRow& rowOf(uint32_t type) { return kRecords[type < std::size(kRecord
 
 bool LeavesBitmapsAlone(uint32_t type) { return rowOf(type).trait == kPassive; }
 
-void EnumRecords(Playback& play) {
+bool DrawsNothing(uint32_t type) {
+  const Trait trait = rowOf(type).trait;
+  return trait == kPassive || trait == kSelects;
+}
+
+bool FillsFigures(uint32_t type) { return rowOf(type).trait == kFills; }
+
+void EnumRecords(Playback& play, Drawing drawing) {
   while (const auto record = play.records.Next()) {
     const RecordRow& row = rowOf(record->Type());
+    if (drawing == Drawing::LeftOut && !DrawsNothing(record->Type())) continue;
     if (row.trait == kClips && play.HasFlag(mfNoClippingRgn)) continue;
     if (row.comment) play.Comment(row.comment);
     if (row.handler) Attempt([&] { row.handler(play, *record); });
