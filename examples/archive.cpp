@@ -10,6 +10,7 @@
 #include <string_view>
 
 #include "api/rbpdf.h"
+#include "write_beside.h"
 
 using namespace Vidudi;
 
@@ -72,8 +73,8 @@ bool archive(IPDF* pdf, const char* input, const char* output) {
   // An RGB intent serves gray too.
   const std::string intent = profileOf(needed == niCMYK ? ictCMYK : ictRGB);
   if (needed != niNone && rbpdfAddRenderingIntent(pdf, intent.c_str()) < 0) return false;
-  // Only now: the output may be the input.
-  return rbpdfOpenOutputFile(pdf, output) && rbpdfCloseFile(pdf);
+  return writeBeside(output,
+                     [&](const char* path) { return rbpdfOpenOutputFile(pdf, path) && rbpdfCloseFile(pdf); });
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "api/rbpdf.h"
+#include "write_beside.h"
 
 using namespace Vidudi;
 
@@ -23,8 +24,8 @@ bool merge(IPDF* pdf, const char* output, char** inputs) {
     if (rbpdfOpenImportFileWfile(pdf, *inputs, ptOpen, nullptr) < 0) return false;
     if (rbpdfImportPDFFile(pdf, rbpdfGetPageCount(pdf) + 1, 1.0, 1.0) < 0) return false;
   }
-  // Only now: the output may be an input.
-  return rbpdfOpenOutputFile(pdf, output) && rbpdfCloseFile(pdf);
+  return writeBeside(output,
+                     [&](const char* path) { return rbpdfOpenOutputFile(pdf, path) && rbpdfCloseFile(pdf); });
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include <string>
 
 #include "api/rbpdf.h"
+#include "write_beside.h"
 
 using namespace Vidudi;
 
@@ -65,9 +66,11 @@ int main(int count, char** arguments) {
   if (isSigned) {
     const std::string pkcs7 = signOutside(parameters, arguments[3], arguments[4]);
     if (pkcs7.size() > kRoom) std::fprintf(stderr, "The signature is longer than %u bytes.\n", kRoom);
-    // The output is opened only now, for a signature that fits: it may be the input.
-    isSigned = !pkcs7.empty() && pkcs7.size() <= kRoom && rbpdfOpenOutputFile(pdf, arguments[2]) &&
-               rbpdfFinishSignature(pdf, pkcs7.data(), static_cast<uint32_t>(pkcs7.size()));
+    const auto write = [&](const char* path) {
+      return rbpdfOpenOutputFile(pdf, path) &&
+             rbpdfFinishSignature(pdf, pkcs7.data(), static_cast<uint32_t>(pkcs7.size()));
+    };
+    isSigned = !pkcs7.empty() && pkcs7.size() <= kRoom && writeBeside(arguments[2], write);
   }
   rbpdfDeleteInstance(pdf);
   return isSigned ? 0 : 1;

@@ -1,0 +1,25 @@
+// Replacing a file safely. It may also be an input: it stays as it is until the new one is complete.
+#pragma once
+
+#include <unistd.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <string>
+
+// `write`(path) writes the new file under a name of its own, and tells whether it is complete.
+inline bool writeBeside(const char* output, auto write) {
+  namespace fs = std::filesystem;
+  std::error_code error;
+  const fs::file_status present = fs::status(output, error);
+  if (fs::exists(present) && !fs::is_regular_file(present)) return write(output);  // a device or a pipe
+
+  const fs::path target = fs::weakly_canonical(output, error);  // of a link, the file that it names
+  const fs::path beside = target.string() + "." + std::to_string(getpid()) + ".part";
+  const bool isComplete = !error && write(beside.c_str());
+  if (isComplete) fs::rename(beside, target, error);
+  if (error) std::fprintf(stderr, "%s: %s\n", output, error.message().c_str());
+  if (isComplete && !error) return true;
+  fs::remove(beside, error);
+  return false;
+}
