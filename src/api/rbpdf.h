@@ -18,13 +18,12 @@
 
 namespace Vidudi::api {
 
-struct Success;  // 1 when the operation answered 0
-template <typename Type>
-using Flat = std::conditional_t<std::is_same_v<Type, bool> || std::is_same_v<Type, Success>, int32_t, Type>;
-
-#define VIDUDI_FLAT_PARAMETER(type, name) Flat<type> name
+// Macros, as every name of this namespace becomes one of the program.
+#define VIDUDI_FLAT(type) std::conditional_t<std::is_same_v<type, bool>, int32_t, type>
+#define VIDUDI_FLAT_PARAMETER(type, name) VIDUDI_FLAT(type) name
 #define OPERATION(Result, FlatResult, flat, name, ...) \
-  Flat<FlatResult> rbpdf##flat(IPDF* pdf __VA_OPT__(, ) VIDUDI_EACH(VIDUDI_FLAT_PARAMETER, __VA_ARGS__));
+  VIDUDI_FLAT(FlatResult)                              \
+  rbpdf##flat(IPDF* pdf __VA_OPT__(, ) VIDUDI_EACH(VIDUDI_FLAT_PARAMETER, __VA_ARGS__));
 #define DIRECT(...)
 #include "public/operations/all.inc"
 
