@@ -10,11 +10,12 @@ pkg_check_modules(OPENJP2 REQUIRED IMPORTED_TARGET libopenjp2)
 
 add_library(vidudi_options INTERFACE)
 target_include_directories(vidudi_options INTERFACE ${PROJECT_SOURCE_DIR}/src)
-# Warnings are errors for the compilers that we build with. Newer ones have new warnings, which must not keep
-# anybody from building.
+# Warnings are errors in our own builds, for the compilers that we build with. Newer ones have new warnings, and so have
+# the projects that take the engine in: these must not keep anybody from building.
 set(known_compiler $<OR:$<AND:$<CXX_COMPILER_ID:GNU>,$<VERSION_LESS:$<CXX_COMPILER_VERSION>,13>>,$<AND:$<CXX_COMPILER_ID:Clang>,$<VERSION_LESS:$<CXX_COMPILER_VERSION>,15>>>)
+set(own_build $<BOOL:${PROJECT_IS_TOP_LEVEL}>)
 # Fused multiplications would round written numbers differently from machine to machine.
-target_compile_options(vidudi_options INTERFACE -Wall -Wextra -Wpedantic $<${known_compiler}:-Werror>
+target_compile_options(vidudi_options INTERFACE -Wall -Wextra -Wpedantic $<$<AND:${own_build},${known_compiler}>:-Werror>
                                                 -Wno-unused-parameter -Wno-missing-field-initializers
                                                 -ffp-contract=off
                                                 # g++ 12 sees overlaps in std::string that are not there.
