@@ -25,6 +25,21 @@ using namespace DEDIRO;
 constexpr int32_t kDocumentIsOpen = withType(E_SYNTAX_ERROR, kCannotOpenPDF);
 constexpr uint32_t kMemoryStep = 65536;
 
+// Gives the copy the owner and the rights of its model, as far as it can have them. False when it stays open to
+// people who had no access.
+bool takeRights(int descriptor, const struct stat& model) {
+  // Only root can give a file away.
+  const bool isOwned = fchown(descriptor, model.st_uid, model.st_gid) == 0 ||
+                       fchown(descriptor, static_cast<uid_t>(-1), model.st_gid) == 0;
+  struct stat copy {};
+  if (fstat(descriptor, &copy) != 0) return false;
+  // Another group must not inherit the rights of the old one.
+  const mode_t mode = model.st_mode & (isOwned || copy.st_gid == model.st_gid ? 07777 : 0707);
+  // Drives where all files have the same rights refuse to set them.
+  constexpr mode_t kOtherPeople = 077;
+  return fchmod(descriptor, mode) == 0 || (copy.st_mode & ~mode & kOtherPeople) == 0;
+}
+
 // Closes the descriptor.
 bool fill(int descriptor, std::span<const uint8_t> bytes, const struct stat& model) {
   FILE* file = fdopen(descriptor, "wb");
@@ -32,12 +47,8 @@ bool fill(int descriptor, std::span<const uint8_t> bytes, const struct stat& mod
     close(descriptor);
     return false;
   }
-  // Only root can give a file away. Another group must not inherit the rights of the old one.
-  const bool keepsGroup = fchown(descriptor, model.st_uid, model.st_gid) == 0 ||
-                          fchown(descriptor, static_cast<uid_t>(-1), model.st_gid) == 0;
-  const mode_t mode = model.st_mode & (keepsGroup ? 07777 : 0707);
   const bool isWritten = std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size() &&
-                         std::fflush(file) == 0 && fchmod(descriptor, mode) == 0 && fsync(descriptor) == 0;
+                         std::fflush(file) == 0 && takeRights(descriptor, model) && fsync(descriptor) == 0;
   return std::fclose(file) == 0 && isWritten;
 }
 

@@ -1,3 +1,8 @@
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <cerrno>
 #include <filesystem>
 #include <fstream>
 #include <span>
@@ -11,6 +16,14 @@
 
 using namespace Vidudi;
 namespace fs = std::filesystem;
+
+// A drive where all files have the same rights, as a memory stick and many a network share, sets none.
+static bool setsRights = true;
+int fchmod(int file, mode_t mode) noexcept {
+  if (setsRights) return static_cast<int>(syscall(SYS_fchmod, file, mode));
+  errno = EPERM;
+  return -1;
+}
 
 namespace {
 
@@ -86,6 +99,16 @@ TEST(WholeFile, IsEncryptedReEncryptedAndDecrypted) {
   EXPECT_EQ(fs::status(path).permissions(), fs::perms(0640));
   EXPECT_EQ(static_cast<uint32_t>(rbpdfGetImportFlags(pdf)), ifImportAll);
   EXPECT_FALSE(rbpdfHaveOpenDoc(pdf));
+}
+
+TEST(WholeFile, IsEncryptedOnDrivesWithoutRights) {
+  Engine pdf;
+  const std::string path = begin(pdf, "stick.pdf");
+  rbpdfCloseFile(pdf);
+  setsRights = false;
+  EXPECT_EQ(rbpdfEncryptPDF(pdf, path.c_str(), "one", "boss", klAES256, 0), 0) << pdf.TakeErrors();
+  setsRights = true;
+  EXPECT_TRUE(opensWith(path, "one"));
 }
 
 TEST(WholeFile, StaysAsItWasAfterAFailure) {
