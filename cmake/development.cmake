@@ -30,6 +30,13 @@ foreach(folder IN LISTS folders)
   gtest_discover_tests(test_${name} NO_PRETTY_VALUES PROPERTIES TIMEOUT 900 DISCOVERY_TIMEOUT 60)
 endforeach()
 
+# Documents may still be written while a program ends: what all engines share is never destroyed (foundation/immortal.h).
+# The sanitizers add destructors of their own.
+if(CMAKE_BUILD_TYPE STREQUAL Release)
+  add_test(NAME NothingSharedIsDestroyed
+           COMMAND sh -c "! nm -A $<TARGET_FILE:vidudi> | grep -E '__cxa_(thread_)?atexit'")
+endif()
+
 # These tests decide which allocations and writes succeed.
 target_link_options(test_failure PRIVATE -Wl,--wrap=malloc,--wrap=calloc,--wrap=realloc,--wrap=fwrite)
 target_compile_definitions(test_failure PRIVATE TESTS="${PROJECT_SOURCE_DIR}/tests")

@@ -12,6 +12,8 @@
 #include <mutex>
 #include <unordered_map>
 
+#include "foundation/immortal.h"
+
 namespace DEDIRO {
 
 template <class T>
@@ -41,8 +43,8 @@ class Alive {
     std::unordered_map<const void*, T*> objects;
   };
   static List& list() {
-    static List instance;
-    return instance;
+    static Immortal<List> instance;
+    return *instance;
   }
 
   T* object_;

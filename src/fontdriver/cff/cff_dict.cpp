@@ -7,6 +7,8 @@
 #include <string>
 #include <utility>
 
+#include "foundation/immortal.h"
+
 namespace DRV_FONT {
 
 using DEDIRO::ByteWriter;
@@ -111,13 +113,18 @@ constexpr auto location(uint16_t op) {
   return DictEntry<Dict>{op, [](Dict& dict, Operands operands) { read(dict.*Member, operands); }, nullptr};
 }
 
+template <class Dict>
+const Dict& defaults() {
+  static const DEDIRO::Immortal<Dict> dict;
+  return *dict;
+}
+
 template <auto Member>
 constexpr auto entry(uint16_t op) {
   auto result = location<Member>(op);
   using Dict = decltype(dictOf(Member));
   result.write = [](ByteWriter& out, const Dict& dict, uint16_t number) {
-    static const Dict defaults;
-    if (dict.*Member == defaults.*Member) return;
+    if (dict.*Member == defaults<Dict>().*Member) return;
     write(out, dict.*Member);
     writeDictOperator(out, number);
   };

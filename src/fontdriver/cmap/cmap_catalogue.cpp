@@ -5,6 +5,7 @@
 #include "fontdriver/cmap/cmap_parser.h"
 #include "fontdriver/font_name.h"
 #include "fontdriver/host/header_cache.h"
+#include "foundation/immortal.h"
 #include "foundation/stream.h"
 
 namespace DRV_FONT {
@@ -36,10 +37,10 @@ CMapFile readHeader(const std::string& path) {
 }  // namespace
 
 void CMapCatalogue::SetCMapDir(const std::string& path, bool recursive) {
-  static HeaderCache<CMapFile> headers;
+  static DEDIRO::Immortal<HeaderCache<CMapFile>> headers;
   for (const FoundFile& found : filesOf(path, recursive)) {
     if (found.name().find('.') != std::string::npos) continue;  // CMap files have no extension
-    if (CMapFile file = headers.get(found, readHeader)) add(std::move(file));
+    if (CMapFile file = headers->get(found, readHeader)) add(std::move(file));
   }
 }
 

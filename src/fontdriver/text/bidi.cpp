@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "fontdriver/text/unicode.h"
+#include "foundation/immortal.h"
 
 namespace DRV_FONT {
 namespace {
@@ -21,7 +22,7 @@ struct ClassRun {
 
 // The class of every UTF-16 unit.
 const std::vector<BidiClass>& classTable() {
-  static const std::vector<BidiClass> table = [] {
+  static const DEDIRO::Immortal<std::vector<BidiClass>> table([] {
     std::vector<BidiClass> classes;
     classes.reserve(0x10000);
     for (const ClassRun* run = kClassRuns; run != std::end(kClassRuns); ++run) {
@@ -29,8 +30,8 @@ const std::vector<BidiClass>& classTable() {
       classes.resize(last ? 0x10000 : run[1].first, run->value);
     }
     return classes;
-  }();
-  return table;
+  }());
+  return *table;
 }
 
 // Each character is followed by its mirror image.

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "fontdriver/text/cjk_tables.h"
+#include "foundation/immortal.h"
 #include "foundation/text/encoding.h"
 #include "foundation/text/utf8.h"
 #include "security/lib_error.h"
@@ -78,9 +79,10 @@ Character toJapanese(Character c) {
   if (c.set != Set::kUnicode) return c;
   if (c.code < kHighBit) return {Set::kSingle, c.code};
   if (isBetween(c.code, 0xFF61, 0xFF9F)) return {Set::kKatakana, c.code - kKatakanaBase};
-  static const std::vector<uint16_t> codes = BuildJisReverseTables();
-  if (codes[c.code] == 0) refuse(Reason::kNotJapanese);
-  return {Set::kJis, codes[c.code]};
+  static const DEDIRO::Immortal<std::vector<uint16_t>> codes(BuildJisReverseTables());
+  const uint16_t code = (*codes)[c.code];
+  if (code == 0) refuse(Reason::kNotJapanese);
+  return {Set::kJis, code};
 }
 
 // ---- Reading ----

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/immortal.h"
 #include "foundation/text/caller_text.h"
 #include "foundation/text/encoding.h"
 #include "foundation/text/utf8.h"
@@ -9,8 +10,11 @@
 namespace DEDIRO {
 namespace {
 
-const std::string kNoAnsi;
-const std::u16string kNoUnicode;
+template <class Text>
+const Text& noText() {
+  static const Immortal<Text> none;
+  return *none;
+}
 
 uint8_t byteOf(char c) { return static_cast<uint8_t>(c); }
 
@@ -76,10 +80,12 @@ size_t TDualString::length() const {
   return std::visit([](const auto& text) { return text.size(); }, text_);
 }
 
-const std::string& TDualString::ansi() const { return isUnicode() ? kNoAnsi : std::get<std::string>(text_); }
+const std::string& TDualString::ansi() const {
+  return isUnicode() ? noText<std::string>() : std::get<std::string>(text_);
+}
 
 const std::u16string& TDualString::unicode() const {
-  return isUnicode() ? std::get<std::u16string>(text_) : kNoUnicode;
+  return isUnicode() ? std::get<std::u16string>(text_) : noText<std::u16string>();
 }
 
 const void* TDualString::data() const {

@@ -8,6 +8,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "foundation/immortal.h"
 #include "import/interactive/layers.h"
 #include "import/resources/color_spaces.h"
 #include "import/resources/fonts.h"
@@ -113,10 +114,10 @@ const ContentNames& charged(Import& importer, const ContentNames& names) {
 }
 
 const ContentNames& openNamesOf(Import& importer, const CBaseObject& content) {
-  static const ContentNames kNone;
+  static const DEDIRO::Immortal<ContentNames> kNone;
   const auto& open = importer.State<OpenNames>().byContent;
   const auto found = open.find(&content);
-  return found == open.end() ? kNone : charged(importer, found->second);
+  return found == open.end() ? *kNone : charged(importer, found->second);
 }
 
 // A graphics state draws the group of its soft mask.

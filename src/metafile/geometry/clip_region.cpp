@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "foundation/immortal.h"
+
 namespace Vidudi {
 
 using DEDIRO::Matrix;
@@ -15,8 +17,8 @@ TContour cornersOf(TVertex from, TVertex to) { return {from, {from.x, to.y}, to,
 }  // namespace
 
 const TPolygon& CClipRegion::GetPolygon() const {
-  static const TPolygon none;
-  return polygon_ ? *polygon_ : none;
+  static const DEDIRO::Immortal<TPolygon> none;
+  return polygon_ ? *polygon_ : *none;
 }
 
 void CClipRegion::set(TPolygon polygon, Form form) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "foundation/immortal.h"
 #include "objects/core/standard_names.h"
 
 namespace Vidudi {
@@ -133,11 +134,11 @@ size_t CCMYKColorSpace::ConvertF(const float* in, ColorTarget to, uint8_t* out) 
 }
 
 const IPDFColorSpace& DeviceSpaceFor(size_t components) {
-  static const CGrayColorSpace gray;
-  static const CRGBColorSpace rgb;
-  static const CCMYKColorSpace cmyk;
-  if (components < 3) return gray;
-  return components == 3 ? static_cast<const IPDFColorSpace&>(rgb) : cmyk;
+  static const DEDIRO::Immortal<CGrayColorSpace> gray;
+  static const DEDIRO::Immortal<CRGBColorSpace> rgb;
+  static const DEDIRO::Immortal<CCMYKColorSpace> cmyk;
+  if (components < 3) return *gray;
+  return components == 3 ? static_cast<const IPDFColorSpace&>(*rgb) : *cmyk;
 }
 
 }  // namespace Vidudi

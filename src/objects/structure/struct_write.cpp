@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <string>
 
+#include "foundation/immortal.h"
 #include "objects/page/page.h"
 #include "objects/structure/struct_tree.h"
 
@@ -81,8 +82,8 @@ void writeClasses(KeyWriter& keys, const std::vector<TStructClassName>& classes)
 }  // namespace
 
 int32_t CPDFStructElem::WriteObject(ObjectWriter& writer) {
-  static const StructDetails kNone;
-  const StructDetails& more = details ? *details : kNone;
+  static const DEDIRO::Immortal<StructDetails> kNone;
+  const StructDetails& more = details ? *details : *kNone;
   ObjectDict element(writer, GetNumber());
   writeAttributes(element, more.attributes);
   element.Text("/ActualText", more.actualText);

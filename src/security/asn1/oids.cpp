@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/immortal.h"
 #include "security/asn1/der_reader.h"
 #include "security/asn1/der_writer.h"
 #include "security/math/big_number.h"
@@ -110,7 +111,7 @@ struct KnownOid {
 };
 
 const std::vector<KnownOid>& knownOids() {
-  static const auto all = [] {
+  static const DEDIRO::Immortal<std::vector<KnownOid>> all([] {
     std::vector<KnownOid> rows;
     for (const Family& family : kFamilies) {
       Octets contents = encodeArcs(family.first);
@@ -118,8 +119,8 @@ const std::vector<KnownOid>& knownOids() {
         rows.push_back({OidId{id}, contents});
     }
     return rows;
-  }();
-  return all;
+  }());
+  return *all;
 }
 
 // Arcs have no limit: those that hold a UUID have 128 bits.

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "foundation/immortal.h"
 #include "foundation/math/color.h"
 #include "interactive/forms/fields/field_tree.h"
 #include "interactive/forms/fields/field_values.h"
@@ -30,9 +31,9 @@ const char* fontNameOf(const CPDFField& field) {
 
 // The caption of a push button is reported as its value.
 const TDualString& valueOf(const CPDFField& field) {
-  static const TDualString kNone;
+  static const DEDIRO::Immortal<TDualString> kNone;
   if (field.fieldType == ftButton) return static_cast<const CPDFButton&>(field).caption;
-  if (field.fieldType == ftListBox) return kNone;
+  if (field.fieldType == ftListBox) return *kNone;
   const TChoiceValue* selected =
       field.groupType == ftComboBox && field.IsInUse() ? firstSelected(ownerOf(field)) : nullptr;
   return selected ? selected->value : textInEffect(field, &TFieldData::value);
