@@ -4,15 +4,11 @@
 
 #include <array>
 #include <cstdint>
-#include <memory>
-#include <vector>
 
+#include "fontdriver/font_bytes.h"
 #include "public/constants.h"
 
 namespace DRV_FONT {
-
-// A font file, read once. Programs hold it together with spans into it and never open the file again.
-using FontData = std::shared_ptr<const std::vector<uint8_t>>;
 
 // In a style word, beside the fs constants: bold, whatever the weight says.
 constexpr uint32_t kBoldBit = 2;

@@ -4,31 +4,28 @@
 
 namespace DRV_FONT {
 
-namespace {
-
-constexpr uint32_t kDirectKeys = 0x10000;
-
-}  // namespace
-
 void CUsedGlyphs::Index::add(uint32_t key, uint32_t position) {
-  if (key >= kDirectKeys) {
+  if (key / kPageSize >= pages.size()) {
     large.try_emplace(key, position + 1);
     return;
   }
-  if (key >= direct.size())
-    direct.resize(std::min<size_t>(kDirectKeys, std::max<size_t>(key + 1, direct.size() * 2)));
-  if (direct[key] == 0) direct[key] = position + 1;
+  std::unique_ptr<Page>& page = pages[key / kPageSize];
+  if (!page) page = std::make_unique<Page>();
+  uint32_t& known = (*page)[key % kPageSize];
+  if (known == 0) known = position + 1;
 }
 
 uint32_t CUsedGlyphs::Index::find(uint32_t key) const {
-  if (key < direct.size()) return direct[key];
-  if (key < kDirectKeys) return 0;
+  if (key / kPageSize < pages.size()) {
+    const std::unique_ptr<Page>& page = pages[key / kPageSize];
+    return page ? (*page)[key % kPageSize] : 0;
+  }
   const auto entry = large.find(key);
   return entry == large.end() ? 0 : entry->second;
 }
 
 void CUsedGlyphs::Index::clear() {
-  direct.clear();
+  pages = {};
   large.clear();
 }
 

@@ -5,7 +5,9 @@
 // records with one key the first in the list is found. Pointers and spans are valid until the next change.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <unordered_map>
 #include <vector>
@@ -44,9 +46,12 @@ class CUsedGlyphs {
   uint16_t highestCode() const { return highestCode_; }
 
  private:
-  // Position + 1 of the first record with a key; 0: none. Large keys are rare and go into the map.
+  // Position + 1 of the first record with a key; 0: none. Large keys are rare and go into the map. The others
+  // stand in pages: a short text uses few of them, wherever its characters are.
   struct Index {
-    std::vector<uint32_t> direct;
+    static constexpr size_t kPageSize = 256;
+    using Page = std::array<uint32_t, kPageSize>;
+    std::array<std::unique_ptr<Page>, 0x10000 / kPageSize> pages;
     std::unordered_map<uint32_t, uint32_t> large;
 
     void add(uint32_t key, uint32_t position);

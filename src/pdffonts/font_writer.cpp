@@ -247,7 +247,8 @@ int32_t CPDFFontBase::writeDescriptor(ObjectWriter& writer, uint32_t number) {
   if (!family.empty() && std::ranges::all_of(family, [](char16_t unit) { return unit < 0x80; })) {
     descriptor.String("/FontFamily", DEDIRO::UnicodeToAnsi(family));
   }
-  descriptor.Int("/FontWeight", metrics_.weight);
+  // Whole hundreds from 100 to 900, which the weight of a font need not be.
+  descriptor.Int("/FontWeight", std::clamp(metrics_.weight / 100 * 100, 100, 900));
   descriptor.Int("/Ascent", metrics_.ascent);
   descriptor.Int("/CapHeight", metrics_.capHeight);
   descriptor.Int("/Descent", metrics_.descent);

@@ -38,6 +38,12 @@ struct FontSource {
   int32_t codePage = cp1252;
   TCMapEntry* cmaps = nullptr;  // external CMap, in place of a code page; must outlive the font
   bool isImported = false;      // the program of a font in an imported document: it may lack much
+
+  // Whether one font can serve for both, whatever their styles.
+  bool isSameFont(const FontSource& other) const {
+    return data == other.data && offset == other.offset && collectionIndex == other.collectionIndex &&
+           embed == other.embed && codePage == other.codePage && cmaps == other.cmaps;
+  }
 };
 
 // What a font that is replaced says of its codes, beside its encoding.

@@ -103,7 +103,7 @@ LoadedFontMatch FindLoadedFont(std::span<const std::unique_ptr<IFont>> fonts, co
   LoadedFontMatch match;
   fromBothEnds(fonts.size(), [&](size_t i) {
     IFont& font = *fonts[i];
-    if (match.exact || font.IsHiddenFromLookup() || font.GetExtCMap() != cmaps) return;
+    if ((match.exact && !match.isStandIn) || font.IsHiddenFromLookup() || font.GetExtCMap() != cmaps) return;
     if (!cmaps && !takesCodePage(font, codePage)) return;
     if (name.isPostScriptName) {
       if (font.MatchesFontKey(name.mode, name.hash)) match.exact = &font;
@@ -111,8 +111,10 @@ LoadedFontMatch FindLoadedFont(std::span<const std::unique_ptr<IFont>> fonts, co
     }
     if (!font.HasFamilyName(name.mode, name.hash)) return;
     const uint32_t fileStyle = font.GetFileStyle();
-    if (style.isExact(font.GetStyle()) || style.isExact(fileStyle)) {
-      match.exact = &font;
+    if (style.isExact(fileStyle)) {
+      match = {.exact = &font};
+    } else if (!match.exact && style.isExact(font.GetStyle())) {
+      match = {.exact = &font, .isStandIn = true};
     } else if (style.accepts(fileStyle) &&
                (!match.nearest ||
                 style.distance(fileStyle) < style.distance(match.nearest->GetFileStyle()))) {

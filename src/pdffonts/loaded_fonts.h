@@ -14,6 +14,7 @@ namespace DRV_FONT {
 
 struct LoadedFontMatch {
   IFont* exact = nullptr;
+  bool isStandIn = false;    // it was loaded for this style, but its file has another
   IFont* nearest = nullptr;  // without an exact one: the nearest style of the family
 };
 

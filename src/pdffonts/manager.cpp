@@ -4,6 +4,7 @@
 #include <mutex>
 #include <unordered_map>
 
+#include "foundation/immortal.h"
 #include "pdffonts/loaded_fonts.h"
 
 namespace Vidudi {
@@ -20,8 +21,8 @@ struct LiveFonts {
   std::unordered_map<const void*, LiveFont> fonts;
 };
 LiveFonts& liveFonts() {
-  static LiveFonts live;
-  return live;
+  static DEDIRO::Immortal<LiveFonts> live;
+  return *live;
 }
 
 // A PostScript name tells the style itself.
@@ -35,9 +36,6 @@ bool hasCollection(const TCMapEntry& cmaps, const DRV_FONT::TCFFCIDInfo& collect
 }
 
 }  // namespace
-
-// The table of all fonts is made before the first list, so that it is released after the last.
-FontList::FontList() { liveFonts(); }
 
 FontList::~FontList() {
   LiveFonts& live = liveFonts();
@@ -93,12 +91,13 @@ IFont* CPDFFontManager::select(FontList& fonts, const FontRequest& request, Sear
     if (!request.cmaps) font.SetCodePage(request.codePage);
     return &font;
   };
-  if (loaded.exact) return reuse(*loaded.exact);
+  if (loaded.exact && !loaded.isStandIn) return reuse(*loaded.exact);
 
   // An exact style ends the search, of others the nearest is kept; of equal ones the later.
   HostFont nearest;
   for (const int32_t type : searchOrder) {
     if (type == fbtStdFont && takesAny) {
+      if (loaded.exact) return reuse(*loaded.exact);
       if (IFont* font = createStdFont(fonts, request, error)) return font;
     }
     const bool isFile = type >= fbtTrueType && type <= fbtOpenType;
@@ -112,6 +111,7 @@ IFont* CPDFFontManager::select(FontList& fonts, const FontRequest& request, Sear
     if (match.isExact) return createHostFont(fonts, match.font, request, error);
     if (!nearest || style.distance(match.font->style) <= style.distance(nearest->style)) nearest = match.font;
   }
+  if (loaded.exact) return reuse(*loaded.exact);
   if (loaded.nearest && !converts_ &&
       (!nearest || style.distance(loaded.nearest->GetFileStyle()) <= style.distance(nearest->style))) {
     return reuse(*loaded.nearest);

@@ -25,7 +25,7 @@ namespace Vidudi {
 // Owns fonts. The handle of a font is its index.
 class FontList {
  public:
-  FontList();
+  FontList() = default;
   FontList(const FontList&) = delete;
   ~FontList();
 

@@ -146,6 +146,40 @@ TEST_F(Fonts, KeepWhatTheyAreMadeFrom) {
   EXPECT_EQ(TextOf(path), "aÜ\n\nABC\n\f");
 }
 
+// The light font serves for regular text by its own name alone.
+TEST_F(Fonts, AreToldApartWithinAFamily) {
+  folder.add("more/Light.ttf", {"Probe Light", "Probe-Light", 300, 0x40, 0, "Probe"});
+  folder.add("more/Regular.ttf", {"Probe", "Probe-Regular", 400, 0x40, 0, "Probe"});
+  rbpdfAddFontSearchPath(pdf, (folder.path() + "/more").c_str(), false);
+  for (int page = 0; page < 2; ++page) {
+    EXPECT_EQ(setFont("Probe Light"), 0);
+    EXPECT_EQ(setFont("Probe"), 1);
+  }
+}
+
+TEST_F(Fonts, AreLoadedOnceForAllPages) {
+  const auto file = makeFont({"Buffer", "Buffer-Regular", 350});
+  const auto load = [&](uint32_t style, int32_t codePage = kLatin) {
+    return rbpdfLoadFont(pdf, file.data(), static_cast<uint32_t>(file.size()), style, 12, true, codePage);
+  };
+  for (int page = 0; page < 3; ++page) {
+    EXPECT_EQ(load(0), 0);
+    EXPECT_EQ(load(kBold), 1) << "each keeps the style in which ChangeFont brings it back";
+    EXPECT_EQ(load(0, kUnicode), 2);
+  }
+  rbpdfWriteTextW(pdf, 10, 10, u"A", 1);
+  rbpdfEndPage(pdf);
+  ASSERT_TRUE(rbpdfCloseFile(pdf));
+  EXPECT_NE(ReadFile(path).find("/FontWeight 300"), std::string::npos) << "in whole hundreds";
+}
+
+TEST_F(Fonts, OfUnknownFormatAreNotCalledType1) {
+  for (const int32_t codePage : {kLatin, kUnicode}) {
+    EXPECT_LT(rbpdfLoadFont(pdf, "wOFF\0\1\0\0", 8, 0, 12, true, codePage), 0);
+    EXPECT_EQ(pdf.TakeErrors(), "LoadFont: Unknown font format!\n");
+  }
+}
+
 TEST_F(Fonts, AreLoadedForRealCodePagesOnly) {
   const auto file = makeFont({"Buffer", "Buffer-Regular"});
   for (const int32_t codePage : {-1, 64, 67, 99}) {

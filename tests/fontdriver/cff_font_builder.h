@@ -129,7 +129,7 @@ struct Builder {
     append(head, body);
     return head;
   }
-  DRV_FONT::FontData file() const { return std::make_shared<const Bytes>(build()); }
+  DRV_FONT::FontData file() const { return std::make_shared<const DRV_FONT::FontBytes>(build()); }
 
  private:
   static void append(Bytes& to, const Bytes& part) { to.insert(to.end(), part.begin(), part.end()); }

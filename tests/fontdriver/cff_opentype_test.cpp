@@ -30,8 +30,8 @@ class OpenTypeFont : public testing::TestWithParam<FontCase> {
   void SetUp() override {
     std::ifstream file(GetParam().path, std::ios::binary);
     if (!file) GTEST_SKIP() << "not installed";
-    data_ = std::make_shared<const std::vector<uint8_t>>(std::istreambuf_iterator<char>(file),
-                                                         std::istreambuf_iterator<char>());
+    data_ = std::make_shared<const FontBytes>(std::istreambuf_iterator<char>(file),
+                                              std::istreambuf_iterator<char>());
   }
 
   // Compares what a CFF reader of its own finds in the subset; `glyphs` are those of the source, in its
@@ -73,7 +73,7 @@ TEST_P(OpenTypeFont, WritesASimpleFont) {
   EXPECT_LT(file.size(), 20000u);
 
   // In the order of their names.
-  const CCFFProgram subset(std::make_shared<const std::vector<uint8_t>>(file));
+  const CCFFProgram subset(std::make_shared<const FontBytes>(file));
   std::vector<uint16_t> glyphs;
   for (uint16_t i = 0; i < subset.numGlyphs(); ++i)
     for (const TCFFGlyph& glyph : font.cff().subsetGlyphs())

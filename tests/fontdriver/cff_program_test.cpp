@@ -30,7 +30,7 @@ int32_t errorOf(const Builder& font) {
 
 std::unique_ptr<CCFFProgram> reload(const CCFFProgram& program, bool asCIDFont, bool keepCIDs) {
   return std::make_unique<CCFFProgram>(
-      std::make_shared<const Bytes>(program.WriteCFFSubset({}, asCIDFont, keepCIDs)));
+      std::make_shared<const DRV_FONT::FontBytes>(program.WriteCFFSubset({}, asCIDFont, keepCIDs)));
 }
 
 auto outlineOf(const CCFFProgram& program, uint16_t glyph) {

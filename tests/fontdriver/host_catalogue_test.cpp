@@ -65,6 +65,22 @@ TEST(HostFonts, FindsTheNearestStyle) {
   EXPECT_FALSE(byName("BOOK-italic", NameHash::NoSpaces));
 }
 
+// Many makers call all their fonts by one name on the Macintosh, and give the light ones a family of their
+// own on Windows.
+TEST(HostFonts, PrefersTheFontThatBearsTheName) {
+  for (const auto& [light, regular] : {std::pair("a.ttf", "b.ttf"), std::pair("b.ttf", "a.ttf")}) {
+    const FontFolder folder;
+    folder.add(light, {"Probe Light", "Probe-Light", 300, 0x40, 0, "Probe"});
+    folder.add(regular, {"Probe", "Probe-Regular", 400, 0x40, 0, "Probe"});
+    folder.add("c.ttf", {"Probe", "Probe-Bold", 700, 0x20, 0, "Probe"});
+    CHostFontList fonts({folder.path()});
+    fonts.EnsureScanned();
+    EXPECT_EQ(found(fonts, "Probe Light", fsRegular), "~Probe-Light") << light;
+    EXPECT_EQ(found(fonts, "Probe", fsRegular), "Probe-Regular") << light;
+    EXPECT_EQ(found(fonts, "Probe", kBoldBit), "Probe-Bold") << light;
+  }
+}
+
 TEST(HostFonts, ReadsHeadersOfAllKinds) {
   const FontFolder folder;
   const auto headers = [&](const std::string& name, const Bytes& file) {

@@ -14,6 +14,7 @@ struct FontNames {
   uint16_t weight = 400;
   uint16_t fsSelection = 0x40;  // 1 italic, 0x20 bold, 0x40 regular
   uint16_t fsType = 0;          // 2: no embedding
+  std::string macFamily = {};   // the family as the Macintosh names have it; empty: there are none
 };
 
 inline sfnt_test::Bytes makeFont(const FontNames& font) {
@@ -23,7 +24,14 @@ inline sfnt_test::Bytes makeFont(const FontNames& font) {
   sfnt_test::Tables tables({file.begin(), file.end()});
 
   DEDIRO::ByteWriter names, text;
-  for (uint32_t field : {0, 2, 6 + 2 * 12}) names.u16(field);
+  const uint32_t count = font.macFamily.empty() ? 2 : 3;
+  for (uint32_t field : {0u, count, 6 + count * 12}) names.u16(field);
+  if (!font.macFamily.empty()) {
+    for (size_t field : {size_t{1}, size_t{0}, size_t{0}, size_t{1}, font.macFamily.size(), size_t{0}}) {
+      names.u16(static_cast<uint32_t>(field));
+    }
+    for (char c : font.macFamily) text.u8(static_cast<uint8_t>(c));
+  }
   for (const auto& [id, value] : {std::pair(1u, font.family), std::pair(6u, font.postScript)}) {
     for (size_t field : {size_t{3}, size_t{1}, size_t{0x409}, size_t{id}, 2 * value.size(), text.size()}) {
       names.u16(static_cast<uint32_t>(field));

@@ -17,11 +17,11 @@ namespace {
 GlyphWidths widths(uint16_t unitsPerEm = 1000) {
   HorizontalMetrics hmtx;
   hmtx.glyphs.resize(100, {600, 0});
-  return {std::make_shared<HorizontalMetrics>(hmtx), unitsPerEm};
+  return {std::make_shared<MetricsInUse>(std::make_shared<HorizontalMetrics>(hmtx)), unitsPerEm};
 }
 
 std::shared_ptr<IGlyphManager> manager(const Bytes& subtable, int32_t codePage = cp1252) {
-  return CreateGlyphManager({3, 1, subtable}, codePage, widths());
+  return CreateGlyphManager(ReadCodeMap({3, 1, subtable}), codePage, widths());
 }
 
 // A cmap table whose records point at nothing but its own first bytes.
@@ -156,10 +156,10 @@ TEST(SfntCMap, Format12ReadsAllPlanes) {
 
 TEST(SfntCMap, WidthsAreSharedAndCanBeSet) {
   const GlyphWidths shared = widths(2048);
-  const auto map = CreateGlyphManager({3, 1, words({6, 12, 0, 0x41, 1, 7})}, cp1252, shared);
+  const auto map = CreateGlyphManager(ReadCodeMap({3, 1, words({6, 12, 0, 0x41, 1, 7})}), cp1252, shared);
   EXPECT_EQ(map->GetGlyphWidth(7), 292);
   EXPECT_TRUE(map->SetGlyphWidth(7, 500));
-  EXPECT_EQ(shared.hmtx->glyphs[7].advanceWidth, 1024);
+  EXPECT_EQ(shared.hmtx->get().glyphs[7].advanceWidth, 1024);
   for (uint16_t width = 0; width < 2000; ++width) {
     map->SetGlyphWidth(7, width);
     ASSERT_EQ(map->GetGlyphWidth(7), width);

@@ -18,7 +18,9 @@ inline Bytes readFixture(const std::string& name) {
   return Bytes(std::istreambuf_iterator<char>(in), {});
 }
 
-inline DRV_FONT::FontData share(Bytes bytes) { return std::make_shared<const Bytes>(std::move(bytes)); }
+inline DRV_FONT::FontData share(Bytes bytes) {
+  return std::make_shared<const DRV_FONT::FontBytes>(std::move(bytes));
+}
 
 // The tables of a font by tag, to be changed and put together again.
 struct Tables : std::map<uint32_t, Bytes> {

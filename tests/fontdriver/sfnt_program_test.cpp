@@ -161,10 +161,12 @@ TEST(SfntProgram, OpensImportedProgramsWithTheBareTables) {
 TEST(SfntProgram, TakesWidthsOfImportedDocuments) {
   std::array<uint16_t, 256> codes;
   for (size_t i = 0; i < codes.size(); ++i) codes[i] = static_cast<uint16_t>(i);
-  Font font(latin());
+  const FontData data = latin();
+  Font font(data), other(data);
   IGlyphManager& manager = *font.program.glyphManager();
   EXPECT_TRUE(font.program.ApplyWidths(codes, 'A', std::vector<float>{-688, 0, 698}));
   EXPECT_EQ(manager.GetCodeWidth('A'), 688);
+  EXPECT_EQ(other.program.glyphManager()->GetCodeWidth('A'), 684) << "only this document has them";
   EXPECT_EQ(manager.GetCodeWidth('B'), 686);
   EXPECT_FALSE(font.program.ApplyWidths(codes, 'A', std::vector<float>{700}));
   EXPECT_TRUE(font.program.ApplyWidths(codes, 250, std::vector<float>(10))) << "codes above 255 do not count";

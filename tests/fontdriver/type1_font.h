@@ -104,7 +104,7 @@ struct TestFont {
 };
 
 inline FontData fontData(const std::string& text) {
-  return std::make_shared<const std::vector<uint8_t>>(text.begin(), text.end());
+  return std::make_shared<const FontBytes>(text.begin(), text.end());
 }
 
 }  // namespace DRV_FONT

@@ -22,7 +22,7 @@ bool succeeds(const Action& action) {
 void checkSubset(const CCFFProgram& program, bool asCIDFont, bool keepCIDs) {
   std::vector<uint8_t> file;
   if (!succeeds([&] { file = program.WriteCFFSubset({}, asCIDFont, keepCIDs); })) return;
-  const CCFFProgram subset(std::make_shared<const std::vector<uint8_t>>(std::move(file)));
+  const CCFFProgram subset(std::make_shared<const FontBytes>(std::move(file)));
   if (subset.numGlyphs() == 0 || subset.numGlyphs() > program.subsetGlyphs().size()) std::abort();
 }
 
@@ -36,7 +36,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   std::unique_ptr<CCFFProgram> program;
   if (!succeeds([&] {
         program =
-            std::make_unique<CCFFProgram>(std::make_shared<const std::vector<uint8_t>>(data, data + size));
+            std::make_unique<CCFFProgram>(std::make_shared<const FontBytes>(data, data + size));
       }))
     return 0;
   const uint16_t count = std::min<uint16_t>(program->numGlyphs(), 16);

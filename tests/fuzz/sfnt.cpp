@@ -25,7 +25,7 @@ void useAndWrite(CTrueType& program) {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  const auto font = std::make_shared<const std::vector<uint8_t>>(data, data + size);
+  const auto font = std::make_shared<const FontBytes>(data, data + size);
   TCMapPair cmaps;
   cmaps.encoding = std::make_unique<CIdentityCMap2>();
   cmaps.encoding->SetVertical();

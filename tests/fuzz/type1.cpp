@@ -15,7 +15,7 @@ static void load(std::vector<uint8_t> font) {
   CType1Program::Parse(font, header);
 
   CType1Program program;
-  program.SetBuffer(std::make_shared<const std::vector<uint8_t>>(std::move(font)));
+  program.SetBuffer(std::make_shared<const FontBytes>(std::move(font)));
   if (program.FindHeader() < 0) return;
   TFontMetrics metrics;
   std::unique_ptr<IGlyphManager> manager;

@@ -101,7 +101,7 @@ TEST(FontObjects, TellHowBoldTheyAre) {
 TEST(FontObjects, ExplainGlyphNamesOfTheirOwn) {
   const FontData data = readFont(kNimbus);
   if (!data) GTEST_SKIP() << kNimbus;
-  auto renamed = std::make_shared<std::vector<uint8_t>>(*data);
+  auto renamed = std::make_shared<FontBytes>(std::vector<uint8_t>(*data));
   constexpr std::string_view kEuro = "Euro";
   const auto name = std::search(renamed->begin(), renamed->end(), kEuro.begin(), kEuro.end());
   ASSERT_NE(name, renamed->end());
@@ -142,7 +142,7 @@ TEST(FontObjects, OfTheFontsOfFormsShareOneEncoding) {
 TEST(FontObjects, RespectTheLicence) {
   const FontData data = readFont(kLiberation);
   if (!data) GTEST_SKIP() << kLiberation;
-  auto restricted = std::make_shared<std::vector<uint8_t>>(*data);
+  auto restricted = std::make_shared<FontBytes>(std::vector<uint8_t>(*data));
   const auto os2 = readTableDirectory(*restricted, 0, -1);
   const auto table = std::ranges::find(os2, sfntTag("OS/2"), &SfntTable::tag);
   (*restricted)[static_cast<size_t>(table->data.data() - restricted->data()) + 9] = 2;
@@ -186,8 +186,8 @@ TEST(FontObjects, RefuseWhatTheFontCannotDo) {
   EXPECT_EQ(codeOf({.data = type1, .codePage = cpUnicode}), kNoUnicodeInType1);
   EXPECT_EQ(codeOf({.data = type1, .codePage = cpSymbol}), static_cast<int32_t>(0xEFFFFED8));
   EXPECT_LT(codeOf({.data = latin, .codePage = cpBig5}), 0);
-  EXPECT_LT(codeOf({.data = std::make_shared<std::vector<uint8_t>>(100)}), 0);
-  auto cut = std::make_shared<std::vector<uint8_t>>(latin->begin(), latin->begin() + 5000);
+  EXPECT_LT(codeOf({.data = std::make_shared<FontBytes>(100)}), 0);
+  auto cut = std::make_shared<FontBytes>(latin->begin(), latin->begin() + 5000);
   EXPECT_LT(codeOf({.data = cut}), 0);
 }
 
@@ -195,7 +195,7 @@ TEST(FontObjects, RefuseWhatTheFontCannotDo) {
 TEST(FontObjects, WriteNamesAsNames) {
   const FontData data = readFont(kLiberation);
   if (!data) GTEST_SKIP() << kLiberation;
-  auto renamed = std::make_shared<std::vector<uint8_t>>(*data);
+  auto renamed = std::make_shared<FontBytes>(std::vector<uint8_t>(*data));
   // The file has it as ASCII and as UTF-16.
   constexpr std::string_view kNarrow = "n Sans", kWide("n\0 \0S\0a\0n\0s", 11);
   for (const std::string_view name : {kNarrow, kWide}) {

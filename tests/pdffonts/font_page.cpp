@@ -5,7 +5,7 @@
 
 DRV_FONT::FontData readFont(const std::string& path) {
   const std::string bytes = ReadFile(path);
-  return bytes.empty() ? nullptr : std::make_shared<std::vector<uint8_t>>(bytes.begin(), bytes.end());
+  return bytes.empty() ? nullptr : std::make_shared<const DRV_FONT::FontBytes>(bytes.begin(), bytes.end());
 }
 
 void FontPage::save(const std::string& path) {

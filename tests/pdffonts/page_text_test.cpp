@@ -73,7 +73,7 @@ FontData withDamagedGlyph(const FontData& font, char16_t character) {
   TFontMetrics metrics;
   COpenType program(font, metrics);
   EXPECT_EQ(program.Open({}), 0);
-  auto copy = std::make_shared<std::vector<uint8_t>>(*font);
+  auto copy = std::make_shared<FontBytes>(std::vector<uint8_t>(*font));
   for (const SfntTable& table : readTableDirectory(*copy, 0, -1)) {
     if (table.tag != sfntTag("CFF ")) continue;
     const DEDIRO::ByteReader cff(table.data, kBadFontDictionary);

@@ -62,7 +62,7 @@ int32_t replaceByFile(Context& context, const void* address, const Char* path, b
   if (!path || !openFile(file, path)) return kCannotOpenFile;
   DEDIRO::throwIfFailed(file.LoadFile());
   const auto bytes = file.Contents();
-  const FontSource source{.data = std::make_shared<const std::vector<uint8_t>>(bytes.begin(), bytes.end()),
+  const FontSource source{.data = std::make_shared<const DRV_FONT::FontBytes>(bytes.begin(), bytes.end()),
                           .embed = embed,
                           .codePage = codePageFor(font)};
   IFont& replacement = context.fonts.LoadFont(context.doc.importedFonts->replacements, source);

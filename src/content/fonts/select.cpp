@@ -70,6 +70,18 @@ void emulateStyle(TGraphicState& state) {
   state.emulateItalic = (wanted & ~present & fsItalic) != 0;
 }
 
+// A font that is loaded on each page is the same one, as a font that SetFont finds again.
+IFont* findLoadedBefore(const FontList& fonts, const FontSource& source, uint32_t style) {
+  for (const auto& each : fonts.all()) {
+    auto* font = dynamic_cast<CPDFFontBase*>(each.get());
+    if (font && !font->IsHiddenFromLookup() && font->GetSource().isSameFont(source) &&
+        font->GetLastUse().style == DRV_FONT::normaliseStyle(style)) {
+      return font;
+    }
+  }
+  return nullptr;
+}
+
 int32_t changeFontStyle(Context& context, uint32_t style) {
   activeFont(context);
   context.doc.gState.fontStyle = DRV_FONT::normaliseStyle(style);
@@ -186,12 +198,14 @@ int32_t CPDF::LoadFont(const void* buffer, uint32_t length, uint32_t style, doub
     const uint32_t count = length & 0x0FFFFFFF;
     if (!bytes || count == 0) return kShortBuffer;
     if (!isCodePageOfCallers(codePage)) return kBadCodePage;
-    IFont& font = context.fonts.LoadFont(
-        context.doc.fonts, {.data = std::make_shared<const std::vector<uint8_t>>(bytes, bytes + count),
+    const FontSource source{.data = DRV_FONT::keepFontData({bytes, count}),
                             .collectionIndex = static_cast<int32_t>(length >> 28),
                             .embed = embed,
-                            .codePage = codePage});
-    return activateFont(context, font, {.style = style, .size = size, .embed = embed});
+                            .codePage = codePage};
+    IFont* font = findLoadedBefore(context.doc.fonts, source, style);
+    if (!font) font = &context.fonts.LoadFont(context.doc.fonts, source);
+    font->SetCodePage(codePage);
+    return activateFont(context, *font, {.style = style, .size = size, .embed = embed});
   });
 }
 

@@ -94,24 +94,24 @@ int32_t CCFFProgram::GetCIDSystemInfo(std::span<const uint8_t> program, std::opt
 
 CCFFProgram::CCFFProgram(FontData file, uint64_t offset)
     : file_(std::move(file)), data_(ByteReader(*file_, kBadFontDictionary).from(offset)) {
-  LoadCFF();
+  LoadCFF(offset);
 }
 
-void CCFFProgram::LoadCFF() {
+void CCFFProgram::LoadCFF(uint64_t offset) {
   const Heads heads(data_);
   readStrings(heads.strings);
   fontName_ = withoutSubsetTag(text(heads.names.element(0)));
   globalSubrs_ = TCFFIndex(data_, heads.strings.end(), false);
   top_ = readFontDict(heads.topDicts.element(0));
   charStrings_ = TCFFIndex(data_, top_.charStrings, true);
-  readCharset();
   if (top_.isCIDKeyed()) {
-    buildCIDMap();
+    cidMap_ = file_->part<std::vector<uint16_t>>(offset, [this] { return readCIDMap(); });
     readFontDicts();
-    readFDSelect();
+    fdSelect_ = file_->part<std::vector<uint8_t>>(offset, [this] { return readFDSelect(); });
     unitsPerEm_ = unitsPerEmOf(fontDicts_.front());
     return;
   }
+  readCharset();
   if (top_.fontMatrix == kDefaultMatrix) top_.fontMatrix.reset();
   unitsPerEm_ = unitsPerEmOf(top_);
   readEncoding();
@@ -161,11 +161,12 @@ void CCFFProgram::readStoredCharset(uint64_t offset) {
   }
 }
 
-void CCFFProgram::buildCIDMap() {
-  cidMap_.resize(size_t{*std::ranges::max_element(charset_)} + 1);
-  for (size_t glyph = 0; glyph < charset_.size(); ++glyph)
-    cidMap_[charset_[glyph]] = static_cast<uint16_t>(glyph);
-  charset_ = {};
+std::vector<uint16_t> CCFFProgram::readCIDMap() {
+  readCharset();
+  const std::vector<uint16_t> cids = std::exchange(charset_, {});
+  std::vector<uint16_t> glyphs(size_t{*std::ranges::max_element(cids)} + 1);
+  for (size_t glyph = 0; glyph < cids.size(); ++glyph) glyphs[cids[glyph]] = static_cast<uint16_t>(glyph);
+  return glyphs;
 }
 
 void CCFFProgram::readFontDicts() {
@@ -174,23 +175,24 @@ void CCFFProgram::readFontDicts() {
   for (uint32_t i = 0; i < count; ++i) fontDicts_.push_back(readFontDict(dicts.element(i)));
 }
 
-void CCFFProgram::readFDSelect() {
-  fdSelect_.resize(numGlyphs());
+std::vector<uint8_t> CCFFProgram::readFDSelect() const {
+  std::vector<uint8_t> dicts(numGlyphs());
   const uint64_t offset = top_.fdSelect;
   const uint8_t format = data_.u8(offset);
   if (format == 0) {
-    std::ranges::copy(data_.bytes(offset + 1, numGlyphs()), fdSelect_.begin());
+    std::ranges::copy(data_.bytes(offset + 1, numGlyphs()), dicts.begin());
   } else if (format == 3) {
     const ByteReader ranges = data_.part(offset + 3, data_.u16(offset + 1) * uint64_t{3} + 2);
     size_t first = ranges.u16(0);
     for (uint64_t at = 3; at < ranges.size(); at += 3) {
       const size_t next = ranges.u16(at);
       if (next < first) throw CDrvException(kBadFontDictionary);
-      std::fill(fdSelect_.begin() + std::min(first, fdSelect_.size()),
-                fdSelect_.begin() + std::min(next, fdSelect_.size()), ranges.u8(at - 1));
+      std::fill(dicts.begin() + std::min(first, dicts.size()), dicts.begin() + std::min(next, dicts.size()),
+                ranges.u8(at - 1));
       first = next;
     }
   }
+  return dicts;
 }
 
 void CCFFProgram::readEncoding() {
@@ -232,7 +234,7 @@ uint16_t CCFFProgram::glyphOfSID(uint16_t sid) const {
 }
 
 uint8_t CCFFProgram::fontDictOf(uint16_t glyph) const {
-  return glyph < fdSelect_.size() ? fdSelect_[glyph] : 0;
+  return fdSelect_ && glyph < fdSelect_->size() ? (*fdSelect_)[glyph] : 0;
 }
 
 const TCFFFontDict& CCFFProgram::dictOf(uint16_t glyph) const {
@@ -259,7 +261,7 @@ CType2CharString CCFFProgram::interpreterOf(uint16_t glyph) const {
 }
 
 uint16_t CCFFProgram::CIDToGlyph(uint16_t glyphOrCID) const {
-  if (IsCIDKeyed()) return glyphOrCID < cidMap_.size() ? cidMap_[glyphOrCID] : 0;
+  if (IsCIDKeyed()) return glyphOrCID < cidMap_->size() ? (*cidMap_)[glyphOrCID] : 0;
   return glyphOrCID < numGlyphs() ? glyphOrCID : 0;
 }
 

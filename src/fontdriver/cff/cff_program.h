@@ -109,7 +109,7 @@ class CCFFProgram {
  private:
   class SubsetWriter;
 
-  void LoadCFF();
+  void LoadCFF(uint64_t offset);
   void readStrings(const TCFFIndex& strings);
   TCFFFontDict readFontDict(std::span<const uint8_t> data) const;
   void readCharset();
@@ -118,8 +118,8 @@ class CCFFProgram {
   uint64_t readStoredEncoding(uint64_t offset);
   void readSupplements(uint64_t offset);
   void readFontDicts();
-  void readFDSelect();
-  void buildCIDMap();
+  std::vector<uint8_t> readFDSelect() const;
+  std::vector<uint16_t> readCIDMap();
   void nameGlyphs();
 
   std::string_view stringOf(uint16_t sid) const;
@@ -152,8 +152,8 @@ class CCFFProgram {
 
   // CID-keyed fonts.
   std::vector<TCFFFontDict> fontDicts_;
-  std::vector<uint8_t> fdSelect_;  // font DICT of each glyph
-  std::vector<uint16_t> cidMap_;   // glyph of each CID
+  std::shared_ptr<const std::vector<uint8_t>> fdSelect_;  // font DICT of each glyph
+  std::shared_ptr<const std::vector<uint16_t>> cidMap_;   // glyph of each CID
 
   mutable std::vector<int32_t> widths_;  // of the glyphs measured so far, else -1
 

@@ -73,11 +73,11 @@ TCFFGlyph CCFFProgram::copyGlyph(uint16_t glyph, uint16_t code, std::optional<TA
 }
 
 int32_t CCFFProgram::FindGlyph(uint16_t& glyphOrCID) const {
-  if (IsCIDKeyed() && glyphOrCID >= cidMap_.size()) {
+  if (IsCIDKeyed() && glyphOrCID >= cidMap_->size()) {
     glyphOrCID = 0;
     return kMissingGlyph;
   }
-  if (IsCIDKeyed()) glyphOrCID = cidMap_[glyphOrCID];
+  if (IsCIDKeyed()) glyphOrCID = (*cidMap_)[glyphOrCID];
   return glyphOrCID < subsetPositions_.size() ? subsetPositions_[glyphOrCID] - 1 : -1;
 }
 

@@ -6,6 +6,8 @@
 #include <mutex>
 #include <set>
 
+#include "foundation/immortal.h"
+
 namespace DRV_FONT {
 namespace {
 
@@ -54,9 +56,9 @@ struct SystemFonts {
 // Shared by all documents and threads.
 SystemFonts systemFonts(const std::vector<std::string>& folders, bool again) {
   static std::mutex mutex;
-  static std::map<std::vector<std::string>, SystemFonts> known;
+  static DEDIRO::Immortal<std::map<std::vector<std::string>, SystemFonts>> known;
   const std::lock_guard lock(mutex);
-  SystemFonts& system = known[folders];
+  SystemFonts& system = (*known)[folders];
   if (system.lists && !again) return system;
   FontSearch search;
   for (const std::string& folder : folders) search.addFolder(folder, true);
@@ -88,6 +90,28 @@ void FontFamilies::add(const HostFont& font) {
   }
 }
 
+namespace {
+
+bool bears(const HostFont& font, const FontKey& name) {
+  return std::ranges::any_of(font->familyNames, [&](const auto& each) {
+    return each.hashes[static_cast<size_t>(name.mode)] == name.hash;
+  });
+}
+
+template <class Accepts>
+HostFontMatch nearestStyle(const std::vector<HostFont>& fonts, const StyleRequest& style, Accepts accepts) {
+  HostFontMatch best;
+  for (const HostFont& font : fonts) {
+    if (!accepts(font)) continue;
+    if (style.isExact(font->style)) return {font, true};
+    if (!style.accepts(font->style)) continue;
+    if (!best.font || style.distance(font->style) < style.distance(best.font->style)) best.font = font;
+  }
+  return best;
+}
+
+}  // namespace
+
 void FontFamilies::sort() {
   std::ranges::stable_sort(families_, {}, [](const TFontFamily& family) -> const std::string& {
     return family.styles.front()->postScriptName;
@@ -108,6 +132,17 @@ void FontFamilies::sort() {
       }
     }
   });
+  // Behind them the names that only other fonts of a family bear.
+  fromBothEnds(families_.size(), [&](size_t family) {
+    for (const HostFont& font : families_[family].styles) {
+      for (const auto& name : font->familyNames) {
+        for (size_t mode = 0; mode < name.hashes.size(); ++mode) {
+          index_.try_emplace(keyOf({static_cast<DEDIRO::NameHash>(mode), name.hashes[mode], false}),
+                             Place{family, 0});
+        }
+      }
+    }
+  });
 }
 
 HostFontMatch FontFamilies::find(const FontKey& name, const StyleRequest& style) const {
@@ -115,13 +150,9 @@ HostFontMatch FontFamilies::find(const FontKey& name, const StyleRequest& style)
   if (place == index_.end()) return {};
   const auto& styles = families_[place->second.family].styles;
   if (name.isPostScriptName) return {styles[place->second.style], true};
-  HostFontMatch best;
-  for (const HostFont& font : styles) {
-    if (style.isExact(font->style)) return {font, true};
-    if (!style.accepts(font->style)) continue;
-    if (!best.font || style.distance(font->style) < style.distance(best.font->style)) best.font = font;
-  }
-  return best;
+  const HostFontMatch named =
+      nearestStyle(styles, style, [&](const HostFont& font) { return bears(font, name); });
+  return named.font ? named : nearestStyle(styles, style, [](const HostFont&) { return true; });
 }
 
 std::vector<std::string> SystemFontFolders() {

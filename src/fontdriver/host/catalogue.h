@@ -30,6 +30,8 @@ void fromBothEnds(size_t count, Visit visit) {
   }
 }
 
+// Fonts that share one of their names. Not all of them need to have all the names: many a light font bears
+// that of the whole family and one of its own.
 struct TFontFamily {
   DEDIRO::HashedNameList names;  // of the font that was found first
   std::vector<HostFont> styles;  // that font, then the others, the newest first
@@ -47,6 +49,8 @@ class FontFamilies {
   void sort();
 
   const std::vector<TFontFamily>& all() const { return families_; }
+  // By family: of the fonts that bear this very name the one with the nearest style, and only then of the
+  // others.
   HostFontMatch find(const FontKey& name, const StyleRequest& style) const;
 
  private:

@@ -1,5 +1,7 @@
 #include "fontdriver/host/font_file.h"
 
+#include <algorithm>
+#include <cstring>
 #include <deque>
 #include <mutex>
 #include <unordered_map>
@@ -7,6 +9,7 @@
 #include "fontdriver/host/font_headers.h"
 #include "fontdriver/host/header_cache.h"
 #include "fontdriver/type1/type1_file.h"
+#include "foundation/immortal.h"
 #include "foundation/stream.h"
 
 namespace DRV_FONT {
@@ -19,11 +22,21 @@ constexpr size_t kHeldBytes = 64 << 20;
 FontData readWhole(const std::string& path) {
   DEDIRO::CStream file;
   if (!file.Open(path.c_str(), "rb")) throw DEDIRO::CDrvException(kCannotOpenFile);
-  auto data = std::make_shared<std::vector<uint8_t>>(static_cast<size_t>(file.GetFileSize()));
-  if (file.ReadFile(data->data(), std::ssize(*data)) != std::ssize(*data)) {
-    throw DEDIRO::CDrvException(kReadFailed);
+  // In pieces that stay in the cache: some files have 20 MB, which would be cleared first otherwise.
+  const auto size = static_cast<size_t>(file.GetFileSize());
+  std::vector<uint8_t> piece(std::min<size_t>(size, 1 << 18));
+  auto data = std::make_shared<FontBytes>();
+  data->reserve(size);
+  while (data->size() < size) {
+    const int64_t length = std::min(std::ssize(piece), static_cast<int64_t>(size - data->size()));
+    if (file.ReadFile(piece.data(), length) != length) throw DEDIRO::CDrvException(kReadFailed);
+    data->insert(data->end(), piece.begin(), piece.begin() + length);
   }
   return data;
+}
+
+bool isEqual(const FontBytes& data, std::span<const uint8_t> bytes) {
+  return data.size() == bytes.size() && std::memcmp(data.data(), bytes.data(), bytes.size()) == 0;
 }
 
 class FontFiles {
@@ -42,11 +55,33 @@ class FontFiles {
     return data;
   }
 
+  // Other threads need not wait while large files are compared.
+  FontData keep(std::span<const uint8_t> bytes) {
+    for (FontData& known : givenFiles()) {
+      if (isEqual(*known, bytes)) return std::move(known);
+    }
+    auto data = std::make_shared<const FontBytes>(bytes.begin(), bytes.end());
+    const std::lock_guard lock(mutex_);
+    given_.push_back(data);
+    hold(data);
+    return data;
+  }
+
  private:
   struct Entry {
     FileStamp stamp;
-    std::weak_ptr<const std::vector<uint8_t>> data;
+    std::weak_ptr<const FontBytes> data;
   };
+
+  std::vector<FontData> givenFiles() {
+    const std::lock_guard lock(mutex_);
+    std::erase_if(given_, [](const auto& each) { return each.expired(); });
+    std::vector<FontData> files;
+    for (const auto& each : given_) {
+      if (FontData data = each.lock()) files.push_back(std::move(data));
+    }
+    return files;
+  }
 
   void hold(const FontData& data) {
     if (data->size() > kHeldBytes) return;
@@ -60,9 +95,15 @@ class FontFiles {
 
   std::mutex mutex_;
   std::unordered_map<std::string, Entry> files_;
+  std::vector<std::weak_ptr<const FontBytes>> given_;  // by callers
   std::deque<FontData> held_;
   size_t heldBytes_ = 0;
 };
+
+FontFiles& fontFiles() {
+  static DEDIRO::Immortal<FontFiles> files;
+  return *files;
+}
 
 std::vector<HostFont> readHostFonts(const std::string& path) {
   std::vector<HostFont> fonts;
@@ -75,16 +116,17 @@ std::vector<HostFont> readHostFonts(const std::string& path) {
 }  // namespace
 
 std::vector<HostFont> hostFontsOf(const FoundFile& file) {
-  static HeaderCache<std::vector<HostFont>> headers;
-  return headers.get(file, readHostFonts);
+  static DEDIRO::Immortal<HeaderCache<std::vector<HostFont>>> headers;
+  return headers->get(file, readHostFonts);
 }
 
 FontData loadFontData(const TFontFileRecord& font) {
-  static FontFiles files;
-  FontData data = files.load(font.path);
+  FontData data = fontFiles().load(font.path);
   if (font.resources.count == 0) return data;
-  return std::make_shared<const std::vector<uint8_t>>(
+  return std::make_shared<const FontBytes>(
       joinPOSTResources(*data, font.resources.references, font.resources.data, font.resources.count));
 }
+
+FontData keepFontData(std::span<const uint8_t> bytes) { return fontFiles().keep(bytes); }
 
 }  // namespace DRV_FONT

@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -43,5 +44,7 @@ std::vector<HostFont> hostFontsOf(const FoundFile& file);
 
 // The bytes in which the font begins at `offset`. Throws kCannotOpenFile, kReadFailed.
 FontData loadFontData(const TFontFileRecord& font);
+// A font file that a caller has in memory. Equal bytes are kept once.
+FontData keepFontData(std::span<const uint8_t> bytes);
 
 }  // namespace DRV_FONT

@@ -1,12 +1,15 @@
 #include "fontdriver/host/font_headers.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <algorithm>
 
 #include "fontdriver/host/family_names.h"
 #include "fontdriver/sfnt/sfnt_tables.h"
 #include "fontdriver/type1/type1_file.h"
 #include "foundation/bytes.h"
-#include "foundation/stream.h"
 
 namespace DRV_FONT {
 namespace {
@@ -36,25 +39,57 @@ uint32_t styleOf(const HeadTable& head) {
   return styleWord(head.macStyle & 1 ? 700 : 400, head.macStyle & 1, head.macStyle & 2);
 }
 
-class FontHeaders {
+// Hundreds of files are looked into before the first text: few calls of the system for each.
+class FilePeek {
  public:
-  FontHeaders(const std::string& path, std::vector<TFontFileRecord>& fonts) : path_(path), fonts_(fonts) {
-    if (!file_.Open(path.c_str(), "rb")) throw CDrvException(kCannotOpenFile);
-    size_ = static_cast<uint64_t>(file_.GetFileSize());
+  explicit FilePeek(const std::string& path) : FilePeek(open(path.c_str(), O_RDONLY | O_CLOEXEC)) {
+    struct stat status {};
+    if (fstat(file_, &status) != 0) throw CDrvException(kCannotOpenFile);
+    size_ = static_cast<uint64_t>(status.st_size);
+    start_ = read(0, kStart);
+  }
+  FilePeek(const FilePeek&) = delete;
+  FilePeek& operator=(const FilePeek&) = delete;
+  ~FilePeek() { close(file_); }
+
+  uint64_t size() const { return size_; }
+  // Up to `most` bytes; fewer at the end of the file.
+  std::vector<uint8_t> readAt(uint64_t offset, uint64_t most) const {
+    const ByteReader start(start_, kReadFailed);
+    if (most > kStart || !start.has(offset, most)) return read(offset, most);
+    const auto bytes = start.bytes(offset, most);
+    return {bytes.begin(), bytes.end()};
   }
 
-  void readFile();
-
  private:
-  // Up to `most` bytes; fewer at the end of the file.
-  std::vector<uint8_t> readAt(uint64_t offset, uint64_t most) {
+  static constexpr uint64_t kStart = 4096;  // the table directory and the smaller tables
+
+  explicit FilePeek(int file) : file_(file) {
+    if (file < 0) throw CDrvException(kCannotOpenFile);
+  }
+
+  std::vector<uint8_t> read(uint64_t offset, uint64_t most) const {
     std::vector<uint8_t> bytes(offset < size_ ? std::min(most, size_ - offset) : 0);
-    if (!file_.FileSeek(static_cast<int64_t>(offset)) ||
-        file_.ReadFile(bytes.data(), std::ssize(bytes)) != std::ssize(bytes)) {
+    if (pread(file_, bytes.data(), bytes.size(), static_cast<off_t>(offset)) != std::ssize(bytes)) {
       throw CDrvException(kReadFailed);
     }
     return bytes;
   }
+
+  int file_;
+  uint64_t size_ = 0;
+  std::vector<uint8_t> start_;
+};
+
+class FontHeaders {
+ public:
+  FontHeaders(const std::string& path, std::vector<TFontFileRecord>& fonts)
+      : path_(path), fonts_(fonts), file_(path), size_(file_.size()) {}
+
+  void readFile();
+
+ private:
+  std::vector<uint8_t> readAt(uint64_t offset, uint64_t most) const { return file_.readAt(offset, most); }
   uint32_t tagAt(uint64_t offset) { return ByteReader(readAt(offset, 4), kReadFailed).u32(0); }
 
   void readSfntFile(uint64_t offset, uint64_t size);
@@ -66,8 +101,8 @@ class FontHeaders {
 
   const std::string& path_;
   std::vector<TFontFileRecord>& fonts_;
-  DEDIRO::CStream file_;
-  uint64_t size_ = 0;
+  FilePeek file_;
+  uint64_t size_;
 };
 
 bool isSfnt(uint32_t tag) {

@@ -19,10 +19,10 @@ namespace {
 class CBaseTrueType : public IGlyphManager {
  public:
   explicit CBaseTrueType(const GlyphWidths& widths)
-      : IGlyphManager(static_cast<uint16_t>(widths.hmtx->glyphs.size())), widths_(widths) {}
+      : IGlyphManager(static_cast<uint16_t>(widths.hmtx->get().glyphs.size())), widths_(widths) {}
 
   uint16_t GetAdvance(uint16_t glyph) const override {
-    return glyph < numGlyphs_ ? widths_.hmtx->glyphs[glyph].advanceWidth : 0;
+    return glyph < numGlyphs_ ? widths_.hmtx->get().glyphs[glyph].advanceWidth : 0;
   }
   uint16_t GetGlyphWidth(uint16_t glyph) const override { return inThousandths(GetAdvance(glyph)); }
 
@@ -32,7 +32,7 @@ class CBaseTrueType : public IGlyphManager {
     // The way back must give the width again. Where the units are too coarse for that, the nearest will do.
     const bool isNextNearer = uint32_t{width} * widths_.unitsPerEm % 1000 >= 500;
     if (inThousandths(advance) < width && (inThousandths(advance + 1) == width || isNextNearer)) ++advance;
-    widths_.hmtx->glyphs[glyph].advanceWidth = static_cast<uint16_t>(std::min<uint32_t>(advance, 0xFFFF));
+    widths_.hmtx->setAdvance(glyph, static_cast<uint16_t>(std::min<uint32_t>(advance, 0xFFFF)));
     return true;
   }
 
@@ -44,17 +44,30 @@ class CBaseTrueType : public IGlyphManager {
   GlyphWidths widths_;
 };
 
-// 256 single bytes of Mac Roman.
-class CFormat0CMAP final : public CBaseTrueType {
+// Codes that a subtable of the font maps.
+class CMappedGlyphs final : public CBaseTrueType {
  public:
-  CFormat0CMAP(const ByteReader& in, const GlyphWidths& widths) : CBaseTrueType(widths) {
+  CMappedGlyphs(std::shared_ptr<const CodeMap> map, const GlyphWidths& widths)
+      : CBaseTrueType(widths), map_(std::move(map)) {}
+  GlyphManagerType GetType() const override { return map_->type(); }
+  std::optional<uint16_t> IsSymbolic() const override { return map_->symbolBase(); }
+
+ protected:
+  std::optional<uint16_t> findGlyph(uint32_t code) const override { return map_->findGlyph(code); }
+  uint32_t lastMappedCode() const override { return map_->lastMappedCode(); }
+
+ private:
+  std::shared_ptr<const CodeMap> map_;
+};
+
+// 256 single bytes of Mac Roman.
+class CFormat0CMAP final : public CodeMap {
+ public:
+  explicit CFormat0CMAP(const ByteReader& in) {
     const auto glyphs = in.bytes(6, glyphIdArray_.size());
     std::copy(glyphs.begin(), glyphs.end(), glyphIdArray_.begin());
   }
-  GlyphManagerType GetType() const override { return GlyphManagerType::kFormat0; }
-  std::optional<uint16_t> IsSymbolic() const override { return {}; }
-
- protected:
+  GlyphManagerType type() const override { return GlyphManagerType::kFormat0; }
   std::optional<uint16_t> findGlyph(uint32_t code) const override {
     const auto byte = DEDIRO::unicodeToMacRoman(code);
     return byte ? std::optional<uint16_t>(glyphIdArray_[*byte]) : std::nullopt;
@@ -66,9 +79,9 @@ class CFormat0CMAP final : public CBaseTrueType {
 
 // Mixed one- and two-byte codes, each high byte with a range of its own. Kept spread out, a glyph for each
 // code.
-class CFormat2CMAP final : public CBaseTrueType {
+class CFormat2CMAP final : public CodeMap {
  public:
-  CFormat2CMAP(const ByteReader& in, const GlyphWidths& widths) : CBaseTrueType(widths), glyphs_(0x10000) {
+  explicit CFormat2CMAP(const ByteReader& in) : glyphs_(0x10000) {
     constexpr uint64_t kSubHeaders = 6 + 2 * 256;
     uint64_t count = 0;
     for (uint64_t high = 0; high < 256; ++high)
@@ -87,10 +100,7 @@ class CFormat2CMAP final : public CBaseTrueType {
       }
     }
   }
-  GlyphManagerType GetType() const override { return GlyphManagerType::kFormat2; }
-  std::optional<uint16_t> IsSymbolic() const override { return {}; }
-
- protected:
+  GlyphManagerType type() const override { return GlyphManagerType::kFormat2; }
   std::optional<uint16_t> findGlyph(uint32_t code) const override {
     return code < glyphs_.size() && glyphs_[code] != 0 ? std::optional(glyphs_[code]) : std::nullopt;
   }
@@ -100,10 +110,10 @@ class CFormat2CMAP final : public CBaseTrueType {
 };
 
 // Segments of the Basic Multilingual Plane.
-class CFormat4CMAP final : public CBaseTrueType {
+class CFormat4CMAP final : public CodeMap {
  public:
   // `in` may end before the table's own length: some fonts announce more glyphs than they have.
-  CFormat4CMAP(const ByteReader& in, const GlyphWidths& widths) : CBaseTrueType(widths) {
+  explicit CFormat4CMAP(const ByteReader& in) {
     const uint64_t segCount = in.u16(6) / 2;
     if (segCount == 0) throw CDrvException(kBadTrueType);
     const ByteReader endCode = in.part(14, 2 * segCount);
@@ -124,10 +134,8 @@ class CFormat4CMAP final : public CBaseTrueType {
     for (size_t i = 0; i < map_.glyphs.size(); ++i) map_.glyphs[i] = glyphIdArray.u16(2 * i);
     map_.finish();
   }
-  GlyphManagerType GetType() const override { return GlyphManagerType::kFormat4; }
-  std::optional<uint16_t> IsSymbolic() const override { return map_.symbolBase(); }
-
- protected:
+  GlyphManagerType type() const override { return GlyphManagerType::kFormat4; }
+  std::optional<uint16_t> symbolBase() const override { return map_.symbolBase(); }
   std::optional<uint16_t> findGlyph(uint32_t code) const override { return map_.find(code); }
 
  private:
@@ -136,19 +144,14 @@ class CFormat4CMAP final : public CBaseTrueType {
 
 // Formats 6 and 10, one run of codes. Fonts that have no better subtable are taken as 8-bit symbol fonts: the
 // run is moved to the symbol range.
-class CTrimmedCMAP final : public CBaseTrueType {
+class CTrimmedCMAP final : public CodeMap {
  public:
-  CTrimmedCMAP(GlyphManagerType type, uint32_t firstCode, const ByteReader& glyphs, const GlyphWidths& widths)
-      : CBaseTrueType(widths),
-        type_(type),
-        firstCode_(0xF000 | (firstCode & 0xFF)),
-        glyphs_(glyphs.size() / 2) {
+  CTrimmedCMAP(GlyphManagerType type, uint32_t firstCode, const ByteReader& glyphs)
+      : type_(type), firstCode_(0xF000 | (firstCode & 0xFF)), glyphs_(glyphs.size() / 2) {
     for (size_t i = 0; i < glyphs_.size(); ++i) glyphs_[i] = glyphs.u16(2 * i);
   }
-  GlyphManagerType GetType() const override { return type_; }
-  std::optional<uint16_t> IsSymbolic() const override { return uint16_t{0xF000}; }
-
- protected:
+  GlyphManagerType type() const override { return type_; }
+  std::optional<uint16_t> symbolBase() const override { return uint16_t{0xF000}; }
   std::optional<uint16_t> findGlyph(uint32_t code) const override {
     if (code < firstCode_ || code - firstCode_ >= glyphs_.size()) return {};
     return glyphs_[code - firstCode_];
@@ -161,10 +164,9 @@ class CTrimmedCMAP final : public CBaseTrueType {
 };
 
 // Groups of all of Unicode.
-class CFormat12CMAP final : public CBaseTrueType {
+class CFormat12CMAP final : public CodeMap {
  public:
-  CFormat12CMAP(const ByteReader& groups, const GlyphWidths& widths)
-      : CBaseTrueType(widths), groups_(groups.size() / 12) {
+  explicit CFormat12CMAP(const ByteReader& groups) : groups_(groups.size() / 12) {
     uint32_t reach = 0;
     for (size_t i = 0; i < groups_.size(); ++i) {
       Group& group = groups_[i];
@@ -172,16 +174,14 @@ class CFormat12CMAP final : public CBaseTrueType {
       group.reach = reach = std::max({reach, group.startCharCode, group.endCharCode});
     }
   }
-  GlyphManagerType GetType() const override { return GlyphManagerType::kFormat12; }
+  GlyphManagerType type() const override { return GlyphManagerType::kFormat12; }
 
-  std::optional<uint16_t> IsSymbolic() const override {
+  std::optional<uint16_t> symbolBase() const override {
     for (const Group& group : groups_) {
       if (group.startCharCode < 0xF000 || group.endCharCode > 0xF8FF) return {};
     }
     return static_cast<uint16_t>(0xF000 | (groups_.empty() ? 0 : groups_.back().startCharCode & 0x0F00));
   }
-
- protected:
   std::optional<uint16_t> findGlyph(uint32_t code) const override {
     const auto at =
         std::lower_bound(groups_.begin(), groups_.end(), code,
@@ -264,36 +264,41 @@ CMapSubtable FindCMapSubtable(std::span<const uint8_t> cmap, int32_t codePage, b
   return {records.u16(at), records.u16(at + 2), cmap.subspan(offset)};
 }
 
-std::shared_ptr<IGlyphManager> CreateGlyphManager(const CMapSubtable& subtable, int32_t codePage,
-                                                  const GlyphWidths& widths) {
+std::shared_ptr<const CodeMap> ReadCodeMap(const CMapSubtable& subtable) {
   const ByteReader all(subtable.data, kShortTable);
   const uint16_t format = all.u16(0);
   const auto whole = [&] { return all.part(0, format < 8 ? all.u16(2) : all.u32(4)); };
   switch (format) {
     case 0:
-      return std::make_shared<CFormat0CMAP>(whole(), widths);
+      return std::make_shared<CFormat0CMAP>(whole());
     case 2:
-      if (codePage < cpCJK_Big5_Uni) throw CDrvException(kNoSuchCJKCodePage);
-      return std::make_shared<CFormat2CMAP>(whole(), widths);
+      return std::make_shared<CFormat2CMAP>(whole());
     case 4:
-      return std::make_shared<CFormat4CMAP>(all.part(0, std::min<uint64_t>(all.u16(2), all.size())), widths);
+      return std::make_shared<CFormat4CMAP>(all.part(0, std::min<uint64_t>(all.u16(2), all.size())));
     case 6: {
       const ByteReader in = whole();
       const ByteReader glyphs = in.part(10, 2 * uint64_t{in.u16(8)});
-      return std::make_shared<CTrimmedCMAP>(GlyphManagerType::kFormat6, in.u16(6), glyphs, widths);
+      return std::make_shared<CTrimmedCMAP>(GlyphManagerType::kFormat6, in.u16(6), glyphs);
     }
     case 10: {
       const ByteReader in = whole();
       const ByteReader glyphs = in.part(20, 2 * uint64_t{in.u32(16)});
-      return std::make_shared<CTrimmedCMAP>(GlyphManagerType::kFormat10, in.u32(12), glyphs, widths);
+      return std::make_shared<CTrimmedCMAP>(GlyphManagerType::kFormat10, in.u32(12), glyphs);
     }
     case 12: {
       const ByteReader in = whole();
-      return std::make_shared<CFormat12CMAP>(in.part(16, 12 * uint64_t{in.u32(12)}), widths);
+      return std::make_shared<CFormat12CMAP>(in.part(16, 12 * uint64_t{in.u32(12)}));
     }
     default:
       throw CDrvException(kNoCMapTable);
   }
+}
+
+std::shared_ptr<IGlyphManager> CreateGlyphManager(std::shared_ptr<const CodeMap> map, int32_t codePage,
+                                                  const GlyphWidths& widths) {
+  const bool hasCJKCodes = map->type() == GlyphManagerType::kFormat2;
+  if (hasCJKCodes && codePage < cpCJK_Big5_Uni) throw CDrvException(kNoSuchCJKCodePage);
+  return std::make_shared<CMappedGlyphs>(std::move(map), widths);
 }
 
 std::shared_ptr<IGlyphManager> CreateCIDGlyphManager(const TCMapPair& cmaps, const GlyphWidths& widths) {

@@ -18,7 +18,7 @@ uint16_t lookUp(const IGlyphManager& map, uint32_t code) {
 
 std::vector<uint16_t> readByteMap(const CMapSubtable& subtable, const GlyphWidths& widths) {
   const DEDIRO::ByteReader in(subtable.data, kShortTable);
-  const auto map = in.u16(0) == 0 ? nullptr : CreateGlyphManager(subtable, cp1252, widths);
+  const auto map = in.u16(0) == 0 ? nullptr : CreateGlyphManager(ReadCodeMap(subtable), cp1252, widths);
   std::vector<uint16_t> glyphs(256);
   for (uint32_t code = 0; code < glyphs.size(); ++code)
     glyphs[code] = map ? lookUp(*map, code) : in.u8(6 + code);
@@ -29,10 +29,10 @@ void take(CodeMaps& maps, const CMapSubtable& subtable, const GlyphWidths& width
   if (subtable.platformID == kMacintosh && subtable.encodingID == 0) {
     maps.macintosh = readByteMap(subtable, widths);
   } else if (subtable.platformID == kWindows && subtable.encodingID == 0) {
-    maps.symbol = CreateGlyphManager(subtable, cp1252, widths);
+    maps.symbol = CreateGlyphManager(ReadCodeMap(subtable), cp1252, widths);
   } else if (subtable.platformID == kWindows ? subtable.encodingID == 1
                                              : subtable.platformID == kUnicodePlatform && !maps.unicode) {
-    maps.unicode = CreateGlyphManager(subtable, cp1252, widths);
+    maps.unicode = CreateGlyphManager(ReadCodeMap(subtable), cp1252, widths);
   }
 }
 

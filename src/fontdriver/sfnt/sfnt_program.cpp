@@ -56,65 +56,77 @@ void CTrueTypeBase::load(const SfntOpenOptions& options) {
   embedRequested_ = options.embed;
   cidMode_ = options.cidMode;
   lenient_ = options.lenient;
+  directoryAt_ = findDirectory(*font_, options.offset, options.collectionIndex);
   directory_ = readTableDirectory(*font_, options.offset, options.collectionIndex);
   if (!options.cidMap && table(sfntTag("cmap")).empty()) throw CDrvException(kNoCMapTable);
   if (table(outlineTable_).empty()) throw CDrvException(missingOutlines_);
 
-  readNames();
-  readHead();
-  readOS2();
-  readPost();
-  numGlyphs_ = readNumGlyphs(table(sfntTag("maxp")));
-  readHhea();
+  headers_ = readOnce<SfntHeaders>([this] { return readHeaders(); });
+  numGlyphs_ = headers_->numGlyphs;
+  takeHead();
+  takeOS2();
+  takePost();
+  takeHhea();
   createGlyphManager(options);
   const OutlineTraits outlines = loadOutlines();
-  setMissingWidth(hmtx_->numberOfHMetrics);
+  setMissingWidth(headers_->hhea.numberOfHMetrics);
   if (options.cidMap && options.cidMap->encoding && options.cidMap->encoding->GetWMode() == 1)
     readVerticalMetrics();
   finishMetrics();
   chooseEncoding(outlines);
 }
 
-void CTrueTypeBase::readNames() {
+SfntHeaders CTrueTypeBase::readHeaders() const {
+  SfntHeaders headers;
   try {
-    names_ = SfntNames::read(table(sfntTag("name")));
+    headers.names = SfntNames::read(table(sfntTag("name")));
   } catch (const CDrvException&) {
     if (!lenient_) throw;
   }
+  headers.head = HeadTable::read(table(sfntTag("head")));
+  const auto os2 = table(sfntTag("OS/2")), post = table(sfntTag("post"));
+  if (os2.size() >= OS2Table::kSize) headers.os2 = OS2Table::read(os2);
+  if (post.size() >= PostTable::kSize) {
+    headers.post = PostTable::read(post);
+  } else if (!lenient_) {
+    throw CDrvException(kNoPostTable);
+  }
+  headers.numGlyphs = readNumGlyphs(table(sfntTag("maxp")));
+  headers.hhea = HheaTable::read(table(sfntTag("hhea")), headers.numGlyphs);
+  headers.hmtx =
+      HorizontalMetrics::read(table(sfntTag("hmtx")), headers.hhea.numberOfHMetrics, headers.numGlyphs);
+  return headers;
 }
 
-void CTrueTypeBase::readHead() {
-  const HeadTable head = HeadTable::read(table(sfntTag("head")));
+void CTrueTypeBase::takeHead() {
+  const HeadTable& head = headers_->head;
   unitsPerEm_ = head.unitsPerEm;
   shortLoca_ = head.indexToLocFormat == 0;
   metrics_.fontBBox = {scaled(head.xMin), scaled(head.yMin), scaled(head.xMax), scaled(head.yMax)};
   metrics_.macStyle = head.macStyle;
 }
 
-void CTrueTypeBase::readOS2() {
-  const auto data = table(sfntTag("OS/2"));
-  if (data.size() < OS2Table::kSize) return;
-  os2_ = OS2Table::read(data);
-
-  if (os2_->usWidthClass >= 1 && os2_->usWidthClass <= 9) metrics_.widthClass = os2_->usWidthClass;
-  metrics_.weight = os2_->usWeightClass;
+void CTrueTypeBase::takeOS2() {
+  if (!os2()) return;
+  if (os2()->usWidthClass >= 1 && os2()->usWidthClass <= 9) metrics_.widthClass = os2()->usWidthClass;
+  metrics_.weight = os2()->usWeightClass;
   if (metrics_.weight <= 10) metrics_.weight = metrics_.weight == 0 ? 400 : metrics_.weight * 100;
-  metrics_.fsSelection = os2_->fsSelection;
+  metrics_.fsSelection = os2()->fsSelection;
   metrics_.stemV = 0;
-  metrics_.strikeoutPosition = scaled(os2_->yStrikeoutPosition);
-  metrics_.strikeoutSize = scaled(os2_->yStrikeoutSize);
-  metrics_.avgWidth = scaled(std::abs(os2_->xAvgCharWidth));
+  metrics_.strikeoutPosition = scaled(os2()->yStrikeoutPosition);
+  metrics_.strikeoutSize = scaled(os2()->yStrikeoutSize);
+  metrics_.avgWidth = scaled(std::abs(os2()->xAvgCharWidth));
 
   auto& [xMin, yMin, xMax, yMax] = metrics_.fontBBox;
-  metrics_.ascent = scaled(static_cast<int16_t>(os2_->usWinAscent));
+  metrics_.ascent = scaled(static_cast<int16_t>(os2()->usWinAscent));
   if (metrics_.ascent == 0) metrics_.ascent = yMax;
   yMax = metrics_.ascent;
-  metrics_.descent = static_cast<int16_t>(-std::abs(scaled(os2_->sTypoDescender)));
+  metrics_.descent = static_cast<int16_t>(-std::abs(scaled(os2()->sTypoDescender)));
   if (metrics_.descent == 0) metrics_.descent = yMin;
   yMin = metrics_.descent;
-  metrics_.lineHeight = static_cast<uint16_t>(scaled(os2_->usWinDescent) + metrics_.ascent);
-  metrics_.lineGap = scaled(os2_->sTypoLineGap);
-  metrics_.capHeight = scaled(os2_->sTypoAscender);
+  metrics_.lineHeight = static_cast<uint16_t>(scaled(os2()->usWinDescent) + metrics_.ascent);
+  metrics_.lineGap = scaled(os2()->sTypoLineGap);
+  metrics_.capHeight = scaled(os2()->sTypoAscender);
   if (metrics_.capHeight == 0) metrics_.capHeight = static_cast<int16_t>(metrics_.ascent + metrics_.descent);
   metrics_.xHeight = xHeightOf(metrics_.capHeight);
 
@@ -122,21 +134,15 @@ void CTrueTypeBase::readOS2() {
   const auto byteCode = [](uint16_t code) {
     return static_cast<uint16_t>(code > 0xEFFF ? code + 0x1000 : code);
   };
-  metrics_.firstChar = byteCode(os2_->usFirstCharIndex);
-  metrics_.lastChar = byteCode(os2_->usLastCharIndex);
+  metrics_.firstChar = byteCode(os2()->usFirstCharIndex);
+  metrics_.lastChar = byteCode(os2()->usLastCharIndex);
   if (metrics_.firstChar > 254) metrics_.firstChar = 32;
   if (metrics_.lastChar > 254 || metrics_.lastChar <= metrics_.firstChar) metrics_.lastChar = 255;
 }
 
-void CTrueTypeBase::readPost() {
-  const auto data = table(sfntTag("post"));
-  if (data.size() < PostTable::kSize) {
-    if (!lenient_) throw CDrvException(kNoPostTable);
-    return;
-  }
-  PostTable post = PostTable::read(data);
-  hasPost_ = true;
-  glyphNames_ = std::move(post.glyphNames);
+void CTrueTypeBase::takePost() {
+  if (!HasPostTable()) return;
+  const PostTable& post = *headers_->post;
   metrics_.underlinePosition = scaled(post.underlinePosition);
   metrics_.underlineThickness = scaled(post.underlineThickness);
   if (post.isFixedPitch != 0) metrics_.fixedPitch = true;
@@ -144,14 +150,12 @@ void CTrueTypeBase::readPost() {
   if (std::abs(metrics_.italicAngle) > 15) metrics_.italicAngle = -11;
 }
 
-void CTrueTypeBase::readHhea() {
-  const HheaTable hhea = HheaTable::read(table(sfntTag("hhea")), numGlyphs_);
-  if (!os2_) {
-    metrics_.ascent = scaled(hhea.ascender);
-    metrics_.descent = scaled(hhea.descender);
+void CTrueTypeBase::takeHhea() {
+  if (!os2()) {
+    metrics_.ascent = scaled(headers_->hhea.ascender);
+    metrics_.descent = scaled(headers_->hhea.descender);
   }
-  hmtx_ = std::make_shared<HorizontalMetrics>(
-      HorizontalMetrics::read(table(sfntTag("hmtx")), hhea.numberOfHMetrics, numGlyphs_));
+  hmtx_ = std::make_shared<MetricsInUse>(std::shared_ptr<const HorizontalMetrics>(headers_, &headers_->hmtx));
 }
 
 void CTrueTypeBase::createGlyphManager(const SfntOpenOptions& options) {
@@ -161,7 +165,9 @@ void CTrueTypeBase::createGlyphManager(const SfntOpenOptions& options) {
     return;
   }
   const CMapSubtable subtable = FindCMapSubtable(table(sfntTag("cmap")), codePage_, cidMode_);
-  glyphManager_ = CreateGlyphManager(subtable, codePage_, widths);
+  const auto place = static_cast<uint64_t>(subtable.data.data() - font_->data());
+  const auto map = font_->part<std::shared_ptr<const CodeMap>>(place, [&] { return ReadCodeMap(subtable); });
+  glyphManager_ = CreateGlyphManager(*map, codePage_, widths);
   metrics_.symbolic = subtable.platformID == 3 && subtable.encodingID == 0;
   encodingID_ = subtable.platformID == 3 ? subtable.encodingID : subtable.platformID == 1 ? 1 : 0;
 }
@@ -190,7 +196,7 @@ void CTrueTypeBase::readVerticalMetrics() {
 }
 
 void CTrueTypeBase::finishMetrics() {
-  if (os2_) {
+  if (os2()) {
     if (metrics_.fsSelection & 0x20) style_ |= kBoldBit;
     if (metrics_.fsSelection & 0x01) style_ |= fsItalic;
   } else {
@@ -270,9 +276,9 @@ bool CTrueTypeBase::ApplyWidths(std::span<const uint16_t> codes, uint16_t first,
 }
 
 std::optional<uint16_t> CTrueTypeBase::FindGlyphByName(std::string_view name) const {
-  if (glyphsByName_.empty()) {
-    for (size_t i = 0; i < glyphNames_.size(); ++i)
-      glyphsByName_.try_emplace(glyphNames_[i], static_cast<uint16_t>(i));
+  if (glyphsByName_.empty() && HasPostTable()) {
+    const auto& names = headers_->post->glyphNames;
+    for (size_t i = 0; i < names.size(); ++i) glyphsByName_.try_emplace(names[i], static_cast<uint16_t>(i));
   }
   const auto glyph = glyphsByName_.find(name);
   return glyph == glyphsByName_.end() ? std::nullopt : std::optional(glyph->second);

@@ -35,6 +35,17 @@ struct SfntOpenOptions {
   const TCMapPair* cidMap = nullptr;
 };
 
+// What a program reads in the same way whatever it is opened for.
+struct SfntHeaders {
+  SfntNames names;
+  HeadTable head;
+  std::optional<OS2Table> os2;
+  std::optional<PostTable> post;
+  uint16_t numGlyphs = 0;
+  HheaTable hhea;
+  HorizontalMetrics hmtx;
+};
+
 class CTrueTypeBase {
  public:
   virtual ~CTrueTypeBase() = default;
@@ -51,22 +62,22 @@ class CTrueTypeBase {
 
   // Known after Open.
   const std::shared_ptr<IGlyphManager>& glyphManager() const { return glyphManager_; }
-  const std::vector<std::u16string>& familyNames() const { return names_.families; }  // the main one first
-  const std::string& postScriptName() const { return names_.postScript; }
+  const std::vector<std::u16string>& familyNames() const { return names().families; }  // the main one first
+  const std::string& postScriptName() const { return names().postScript; }
   int32_t codePage() const { return codePage_; }
   uint32_t GetStyle() const { return style_; }
   // What a byte code adds to reach the symbol range; 0 for fonts that are not symbolic.
   uint16_t GetSymbolBase() const { return symbolBase_; }
 
   bool IsEmbedRequested() const { return embedRequested_; }
-  bool IsEmbeddingRestricted() const { return os2_ && os2_->restrictsEmbedding(); }
-  bool IsScriptFace() const { return os2_ && os2_->panose[0] == 3; }
-  bool IsDecorativeFace() const { return os2_ && os2_->panose[0] == 4; }
+  bool IsEmbeddingRestricted() const { return os2() && os2()->restrictsEmbedding(); }
+  bool IsScriptFace() const { return os2() && os2()->panose[0] == 3; }
+  bool IsDecorativeFace() const { return os2() && os2()->panose[0] == 4; }
   bool IsSerifFace() const {
-    return os2_ && os2_->panose[0] == 2 && os2_->panose[1] >= 2 && os2_->panose[1] <= 10;
+    return os2() && os2()->panose[0] == 2 && os2()->panose[1] >= 2 && os2()->panose[1] <= 10;
   }
-  bool HasOS2Metrics() const { return os2_.has_value(); }
-  bool HasPostTable() const { return hasPost_; }
+  bool HasOS2Metrics() const { return os2().has_value(); }
+  bool HasPostTable() const { return headers_->post.has_value(); }
   // A (3,0) code map whose codes are not in the symbol range.
   bool HasNonSymbolCodes() const { return nonSymbolCodes_; }
   // The embedded font is read through a symbol code map.
@@ -97,12 +108,19 @@ class CTrueTypeBase {
 
   // The bytes of a table; empty when the font lacks it.
   std::span<const uint8_t> table(uint32_t tag) const;
+  // What `read` makes of the tables, once for all programs over the font. The programs of imported documents,
+  // which may lack much, read for themselves.
+  template <class Part>
+  std::shared_ptr<const Part> readOnce(auto read) const {
+    return lenient_ ? std::make_shared<const Part>(read()) : font_->part<Part>(directoryAt_, read);
+  }
+
+  const SfntNames& names() const { return headers_->names; }
 
   FontData font_;
   TFontMetrics& metrics_;
   std::shared_ptr<IGlyphManager> glyphManager_;
-  std::shared_ptr<HorizontalMetrics> hmtx_;  // shared with the manager, which may change advances
-  SfntNames names_;
+  std::shared_ptr<MetricsInUse> hmtx_;  // shared with the manager, which may change advances
   uint16_t encodingID_ = 0;  // of the code map; written into subsets, where the platform is always Windows
   uint16_t numGlyphs_ = 0;
   uint16_t unitsPerEm_ = 1000;
@@ -113,11 +131,12 @@ class CTrueTypeBase {
 
  private:
   void load(const SfntOpenOptions& options);
-  void readNames();
-  void readHead();
-  void readOS2();
-  void readPost();
-  void readHhea();
+  SfntHeaders readHeaders() const;
+  const std::optional<OS2Table>& os2() const { return headers_->os2; }
+  void takeHead();
+  void takeOS2();
+  void takePost();
+  void takeHhea();
   void createGlyphManager(const SfntOpenOptions& options);
   void readVerticalMetrics();
   void setMissingWidth(uint16_t longMetrics);
@@ -127,14 +146,13 @@ class CTrueTypeBase {
 
   uint32_t outlineTable_;
   int32_t missingOutlines_;
+  uint64_t directoryAt_ = 0;  // in the file
   std::vector<SfntTable> directory_;
-  std::optional<OS2Table> os2_;
-  std::vector<std::string_view> glyphNames_;  // of the post table
+  std::shared_ptr<const SfntHeaders> headers_ = std::make_shared<SfntHeaders>();
   mutable std::unordered_map<std::string_view, uint16_t> glyphsByName_;
   uint32_t style_ = 0;
   uint16_t symbolBase_ = 0;
   bool embedRequested_ = false;
-  bool hasPost_ = false;
   bool nonSymbolCodes_ = false;
 };
 

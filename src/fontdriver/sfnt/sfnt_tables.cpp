@@ -10,15 +10,18 @@ namespace DRV_FONT {
 using DEDIRO::ByteReader;
 using DEDIRO::CDrvException;
 
+uint64_t findDirectory(std::span<const uint8_t> file, uint64_t offset, int32_t collectionIndex) {
+  const ByteReader font = ByteReader(file, kBadTrueType).from(offset);
+  if (font.u32(0) != sfntTag("ttcf")) return offset;
+  const uint32_t member = static_cast<uint32_t>(std::max(collectionIndex, 0));
+  if (member >= font.u32(8)) throw CDrvException(kBadFontIndex);
+  return offset + font.u32(12 + 4 * uint64_t{member});
+}
+
 std::vector<SfntTable> readTableDirectory(std::span<const uint8_t> file, uint64_t offset,
                                           int32_t collectionIndex) {
+  const uint64_t start = findDirectory(file, offset, collectionIndex) - offset;
   const ByteReader font = ByteReader(file, kBadTrueType).from(offset);
-  uint64_t start = 0;
-  if (font.u32(0) == sfntTag("ttcf")) {
-    const uint32_t member = static_cast<uint32_t>(std::max(collectionIndex, 0));
-    if (member >= font.u32(8)) throw CDrvException(kBadFontIndex);
-    start = font.u32(12 + 4 * uint64_t{member});
-  }
   const uint16_t numTables = font.u16(start + 4);
   const ByteReader records = font.part(start + 12, 16 * uint64_t{numTables});
   std::vector<SfntTable> tables;

@@ -27,6 +27,9 @@ struct SfntTable {
   std::span<const uint8_t> data;
 };
 
+// Where the directory of that font begins in the file.
+uint64_t findDirectory(std::span<const uint8_t> file, uint64_t offset, int32_t collectionIndex);
+
 // The table directory of the font at `offset`; `collectionIndex` chooses the member of a collection, whose
 // tables may lie anywhere behind `offset`. Entries that leave the file are dropped, as if the font lacked the
 // table. kBadTrueType, kBadFontIndex.
@@ -81,8 +84,7 @@ struct PostTable {
 
 uint16_t readNumGlyphs(std::span<const uint8_t> maxp);  // kNoMaxpTable, kBadTrueType
 
-// The hmtx table, with a full entry for each glyph. Imposed widths change it, and subsets are written from
-// it.
+// The hmtx table, with a full entry for each glyph.
 struct HorizontalMetrics {
   struct LongHorMetric {
     uint16_t advanceWidth = 0;

@@ -174,12 +174,13 @@ CTrueType::CTrueType(FontData font, TFontMetrics& metrics)
 CTrueTypeBase::OutlineTraits CTrueType::loadOutlines() {
   const auto glyf = table(sfntTag("glyf"));
   if (glyf.empty() && !lenient_) throw CDrvException(kNoGlyfTable);
-  glyf_ = GlyfTable(glyf, table(sfntTag("loca")), shortLoca_, numGlyphs_);
+  glyf_ =
+      readOnce<GlyfTable>([&] { return GlyfTable(glyf, table(sfntTag("loca")), shortLoca_, numGlyphs_); });
   return {};
 }
 
 uint16_t CTrueType::AddGlyph(uint16_t glyph) {
-  return subset_.add(glyf_, glyph < numGlyphs_ ? glyph : uint16_t{0});
+  return subset_.add(*glyf_, glyph < numGlyphs_ ? glyph : uint16_t{0});
 }
 
 std::vector<TGlyph> CTrueType::buildGlyphData(GlyphSubset& subset) const {
@@ -191,17 +192,17 @@ std::vector<TGlyph> CTrueType::buildGlyphData(GlyphSubset& subset) const {
   // The font object puts the default glyph and the space first. An empty glyph as wide as the space is the
   // space.
   constexpr size_t kSpace = 1;
-  const bool hasSpace = records.size() > kSpace && glyf_.glyph(records[kSpace].glyph).empty();
+  const bool hasSpace = records.size() > kSpace && glyf_->glyph(records[kSpace].glyph).empty();
   const auto standsForSpace = [&](const TGlyph& record) {
-    return hasSpace && glyf_.glyph(record.glyph).empty() && glyf_.glyph(0).empty() &&
+    return hasSpace && glyf_->glyph(record.glyph).empty() && glyf_->glyph(0).empty() &&
            glyphManager_->GetGlyphWidth(record.glyph) == records[kSpace].width;
   };
-  subset.add(glyf_, glyphManager_->defaultGlyph());  // also where code 0 has a character
+  subset.add(*glyf_, glyphManager_->defaultGlyph());  // also where code 0 has a character
   for (size_t i = 0; i < records.size(); ++i) {
     TGlyph& record = records[i];
     if (i > kSpace && record.glyph == 0) continue;
     record.glyph =
-        i > kSpace && standsForSpace(record) ? records[kSpace].glyph : subset.add(glyf_, record.glyph);
+        i > kSpace && standsForSpace(record) ? records[kSpace].glyph : subset.add(*glyf_, record.glyph);
   }
   return records;
 }
@@ -211,7 +212,7 @@ std::vector<uint8_t> CTrueType::WriteFontProgram(std::u16string_view familyName,
   GlyphSubset simple;
   const std::vector<TGlyph> records = cidMode_ ? std::vector<TGlyph>() : buildGlyphData(simple);
   GlyphSubset& subset = cidMode_ ? subset_ : simple;
-  if (subset.glyphs().empty()) subset.add(glyf_, 0);
+  if (subset.glyphs().empty()) subset.add(*glyf_, 0);
   const size_t count = subset.glyphs().size();
 
   std::vector<OutputTable> tables;
@@ -229,11 +230,11 @@ std::vector<uint8_t> CTrueType::WriteFontProgram(std::u16string_view familyName,
   constexpr size_t kIndexToLocFormat = 50;  // fonts have other values than 0 and 1 there
   add(sfntTag("head"), patched(writeHead(table(sfntTag("head"))), kIndexToLocFormat, shortLoca_ ? 0 : 1));
   add(sfntTag("hhea"), patched(table(sfntTag("hhea")), HheaTable::kSize - 2, count));
-  add(sfntTag("hmtx"), writeHmtx(*hmtx_, subset.glyphs()));
+  add(sfntTag("hmtx"), writeHmtx(hmtx_->get(), subset.glyphs()));
   add(sfntTag("loca"), subset.loca(shortLoca_));
   add(sfntTag("maxp"), writeMaxp(table(sfntTag("maxp")), count));
   if (!table(sfntTag("name")).empty())
-    add(sfntTag("name"), writeName(names_, familyName, postScriptName, encodingID_));
+    add(sfntTag("name"), writeName(names(), familyName, postScriptName, encodingID_));
   if (HasPostTable()) add(sfntTag("post"), writePost(table(sfntTag("post"))));
   add(sfntTag("prep"), copyOf(table(sfntTag("prep"))));
   return writeSfnt(tables);

@@ -28,7 +28,7 @@ class CTrueType final : public CTrueTypeBase {
   // The used glyphs in the order of their codes, with their indexes in the subset that is built for them.
   std::vector<TGlyph> buildGlyphData(GlyphSubset& subset) const;
 
-  GlyfTable glyf_;
+  std::shared_ptr<const GlyfTable> glyf_;
   GlyphSubset subset_;
 };
 

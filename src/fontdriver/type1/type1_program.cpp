@@ -44,7 +44,7 @@ int32_t CType1Program::ReadFontFile(const std::string& path, const TPOSTResource
     }
     if (resources.count > 0)
       bytes = joinPOSTResources(bytes, resources.references, resources.data, resources.count);
-    SetBuffer(std::make_shared<const std::vector<uint8_t>>(std::move(bytes)));
+    SetBuffer(std::make_shared<const FontBytes>(std::move(bytes)));
   });
 }
 

@@ -5,6 +5,7 @@
 
 #include "fontdriver/cff/opentype.h"
 #include "fontdriver/sfnt/truetype.h"
+#include "foundation/immortal.h"
 #include "foundation/text/encoding.h"
 #include "pdffonts/imported/imposed_widths.h"
 
@@ -93,10 +94,10 @@ class CFFCIDProgram final : public CIDProgram {
 }  // namespace
 
 std::unique_ptr<CIDProgram> openTrueTypeCIDProgram(DRV_FONT::FontData data) {
-  static const DRV_FONT::TCMapPair kGlyphNumbers;  // such a program need not have a code map
+  static const DEDIRO::Immortal<DRV_FONT::TCMapPair> kGlyphNumbers;  // such a program need not have a code map
   return std::make_unique<TrueTypeCIDProgram>(
       std::move(data),
-      SfntOpenOptions{.codePage = cpExtCMap, .cidMode = true, .lenient = true, .cidMap = &kGlyphNumbers});
+      SfntOpenOptions{.codePage = cpExtCMap, .cidMode = true, .lenient = true, .cidMap = &*kGlyphNumbers});
 }
 
 std::unique_ptr<CIDProgram> openCFFCIDProgram(DRV_FONT::FontData data) {

@@ -18,7 +18,7 @@ void writeIfSet(KeyWriter& keys, std::string_view key, std::optional<float> valu
 
 DRV_FONT::FontData CPDFFontFile::Data() const {
   const auto bytes = Contents();
-  return std::make_shared<const std::vector<uint8_t>>(bytes.begin(), bytes.end());
+  return std::make_shared<const DRV_FONT::FontBytes>(bytes.begin(), bytes.end());
 }
 
 void CPDFFontFile::SetData(std::span<const uint8_t> program) {
