@@ -7,11 +7,10 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <array>
 #include <cerrno>
 #include <memory>
-#include <mutex>
 
+#include "foundation/idle_pool.h"
 #include "foundation/immortal.h"
 #include "foundation/syntax/format.h"
 #include "foundation/text/encoding.h"
@@ -39,37 +38,13 @@ FILE* createTempFileIn(std::string path) {
   return file;
 }
 
-struct FreeCompressor {
-  void operator()(libdeflate_compressor* c) const { libdeflate_free_compressor(c); }
-};
-using Compressor = std::unique_ptr<libdeflate_compressor, FreeCompressor>;
+using Compressors = IdlePool<libdeflate_compressor, libdeflate_free_compressor>;
 
-// Compressors of one level that wait for the next stream of any thread: making one costs as much as
-// compressing a page.
-class IdleCompressors {
- public:
-  explicit IdleCompressors(int level) : level_(level) {}
-
-  // Null when memory is exhausted.
-  Compressor take() {
-    const std::lock_guard lock(mutex_);
-    return count_ > 0 ? std::move(idle_[--count_]) : Compressor(libdeflate_alloc_compressor(level_));
-  }
-  void giveBack(Compressor compressor) {
-    const std::lock_guard lock(mutex_);
-    if (count_ < idle_.size()) idle_[count_++] = std::move(compressor);
-  }
-
- private:
-  std::mutex mutex_;
-  std::array<Compressor, 16> idle_;
-  size_t count_ = 0;
-  int level_;
-};
-
-IdleCompressors& compressorsOf(int32_t mode) {
-  static Immortal<IdleCompressors> fast(1), usual(6), small(9);
-  return mode == 2 ? *fast : mode == 3 ? *small : *usual;
+Compressors::Loan takeCompressor(int32_t mode) {
+  static Immortal<Compressors> fast, usual, small;
+  if (mode == 2) return fast->take([] { return libdeflate_alloc_compressor(1); });
+  if (mode == 3) return small->take([] { return libdeflate_alloc_compressor(9); });
+  return usual->take([] { return libdeflate_alloc_compressor(6); });
 }
 
 }  // namespace
@@ -369,8 +344,7 @@ int64_t CStream::Compress(int32_t mode, bool shrink) {
   if (!buffer_ || size_ == 0) return 0;
   if (error_ < 0) return error_;
   if (mode == 0) return size_;
-  IdleCompressors& idle = compressorsOf(mode);
-  Compressor compressor = idle.take();
+  const Compressors::Loan compressor = takeCompressor(mode);
   if (!compressor) return fail(kOutOfMemory);
 
   const size_t bound = libdeflate_zlib_compress_bound(compressor.get(), static_cast<size_t>(size_));
@@ -378,7 +352,6 @@ int64_t CStream::Compress(int32_t mode, bool shrink) {
   if (!packed) return fail(kOutOfMemory);
   const size_t length =
       libdeflate_zlib_compress(compressor.get(), buffer_, static_cast<size_t>(size_), packed, bound);
-  idle.giveBack(std::move(compressor));
   if (length == 0) {
     std::free(packed);
     return kCompressFailed;

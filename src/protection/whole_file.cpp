@@ -25,8 +25,8 @@ using namespace DEDIRO;
 constexpr int32_t kDocumentIsOpen = withType(E_SYNTAX_ERROR, kCannotOpenPDF);
 constexpr uint32_t kMemoryStep = 65536;
 
-// Gives the copy the owner and the rights of its model, as far as it can have them. False when it stays open to
-// people who had no access.
+// Gives the copy the owner and the rights of its model, as far as it can have them. False when it stays open
+// to people who had no access.
 bool takeRights(int descriptor, const struct stat& model) {
   // Only root can give a file away.
   const bool isOwned = fchown(descriptor, model.st_uid, model.st_gid) == 0 ||

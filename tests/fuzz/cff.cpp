@@ -35,8 +35,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
 
   std::unique_ptr<CCFFProgram> program;
   if (!succeeds([&] {
-        program =
-            std::make_unique<CCFFProgram>(std::make_shared<const FontBytes>(data, data + size));
+        program = std::make_unique<CCFFProgram>(std::make_shared<const FontBytes>(data, data + size));
       }))
     return 0;
   const uint16_t count = std::min<uint16_t>(program->numGlyphs(), 16);

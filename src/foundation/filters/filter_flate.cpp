@@ -5,6 +5,8 @@
 
 #include "foundation/filters/filter_output.h"
 #include "foundation/filters/filters.h"
+#include "foundation/idle_pool.h"
+#include "foundation/immortal.h"
 
 namespace DEDIRO {
 namespace {
@@ -21,26 +23,25 @@ struct SizeGuess {
   uint64_t first;
 };
 
-// One for each thread: making one costs as much as a page does.
-libdeflate_decompressor* decompressorOfThread() {
-  struct Free {
-    void operator()(libdeflate_decompressor* d) const { libdeflate_free_decompressor(d); }
-  };
-  thread_local std::unique_ptr<libdeflate_decompressor, Free> decompressor;
-  if (!decompressor) decompressor.reset(libdeflate_alloc_decompressor());
+// Making one costs as much as a page does.
+using Decompressors = IdlePool<libdeflate_decompressor, libdeflate_free_decompressor>;
+
+Decompressors::Loan takeDecompressor() {
+  static Immortal<Decompressors> idle;
+  Decompressors::Loan decompressor = idle->take(libdeflate_alloc_decompressor);
   if (!decompressor) throw CDrvException(kOutOfMemory);
-  return decompressor.get();
+  return decompressor;
 }
 
 // Intact data in one call. Returns how much of the input they are, or 0 when they are damaged or incomplete.
 size_t inflateWhole(std::span<const uint8_t> input, const SizeGuess& guess, Bytes& output) {
-  libdeflate_decompressor* decompressor = decompressorOfThread();
+  const Decompressors::Loan decompressor = takeDecompressor();
   for (uint64_t size = guess.first;; size = std::min(size * 4, guess.most)) {
     FilterOutput out(size);
     size_t length = 0;
     size_t consumed = 0;
     const libdeflate_result result = libdeflate_zlib_decompress_ex(
-        decompressor, input.data(), input.size(), out.data(), out.spare(), &consumed, &length);
+        decompressor.get(), input.data(), input.size(), out.data(), out.spare(), &consumed, &length);
     if (result == LIBDEFLATE_SUCCESS) {
       out.commit(length);
       out.finish(output);

@@ -94,7 +94,8 @@ class CFFCIDProgram final : public CIDProgram {
 }  // namespace
 
 std::unique_ptr<CIDProgram> openTrueTypeCIDProgram(DRV_FONT::FontData data) {
-  static const DEDIRO::Immortal<DRV_FONT::TCMapPair> kGlyphNumbers;  // such a program need not have a code map
+  static const DEDIRO::Immortal<DRV_FONT::TCMapPair>
+      kGlyphNumbers;  // such a program need not have a code map
   return std::make_unique<TrueTypeCIDProgram>(
       std::move(data),
       SfntOpenOptions{.codePage = cpExtCMap, .cidMode = true, .lenient = true, .cidMap = &*kGlyphNumbers});
