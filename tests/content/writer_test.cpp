@@ -289,6 +289,15 @@ TEST_F(Writer, EndsATransparencyWithTheSaveLevelInWhichItWasSet) {
   EXPECT_TRUE(Shows(kBlack, 125, 25));
 }
 
+TEST_F(Writer, KeepsATransparencyWhenAnotherGraphicsStateFollows) {
+  const Vidudi::TPDFExtGState half = {.FillAlpha = 0.5}, intent = {.RenderingIntent = Vidudi::riPerceptual};
+  rbpdfSetExtGState(pdf, rbpdfCreateExtGState(pdf, &half));
+  rbpdfSetExtGState(pdf, rbpdfCreateExtGState(pdf, &intent));
+  Fill(kBlack, 0, 0, 50, 50);
+  Close();
+  EXPECT_TRUE(Shows(0x808080, 25, 25));
+}
+
 TEST_F(Writer, StartsAnewAfterTheContentIsReplaced) {
   rbpdfRectangle(pdf, 0, 0, 5, 5, fmNoFill);
   rbpdfClipPath(pdf, cmWinding, fmNoFill);

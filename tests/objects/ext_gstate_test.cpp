@@ -77,6 +77,23 @@ TEST(ExtGState, ComparesWithRecords) {
   EXPECT_TRUE(plain.IsPlain());
 }
 
+TEST(ExtGState, HoldsUntilAnotherSetsTheSame) {
+  const struct {
+    TPDFExtGState first, second;
+    const char* both;
+  } cases[] = {
+      {{.FillAlpha = 0.5f}, {.StrokeAlpha = 0.25f}, "/CA 0.25/ca 0.5"},
+      {{.FillAlpha = 0.5f, .StrokeAlpha = 1}, {.FillAlpha = 0.25f}, "/CA 1/ca 0.25"},
+      {{.OverPrintFill = 1}, {.OverPrintMode = 1}, "/OPM 1/op true"},
+      {{.OverPrintFill = 1}, {.OverPrintStroke = 0}, "/OP false"},  // which also is for filling then
+  };
+  for (const auto& [first, second, both] : cases) {
+    CPDFExtGState state;
+    static_cast<ExtGStateValues&>(state) = ExtGStateValues(first).Then(ExtGStateValues(second));
+    EXPECT_EQ(dictOf(state), std::string("<</Type/ExtGState") + both + ">>");
+  }
+}
+
 // One state with everything, halftones of all types among it.
 TEST(ExtGState, FullStateIsRendered) {
   CGrayColorSpace gray;
@@ -144,6 +161,8 @@ TEST(ExtGState, FullStateIsRendered) {
   state.transfer = {{&invert}, {nullptr, TPDFName("Identity")}, {&invert}, {&invert}};
   state.transfer2 = {{nullptr, TPDFName("Default")}};
   state.SetInUse();
+  const ExtGStateValues& all = state;
+  EXPECT_TRUE(all.Then({}) == all) << "each value lasts";
 
   ObjectFrame frame;
   ASSERT_EQ(frame.Add(state), 0);

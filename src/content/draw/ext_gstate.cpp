@@ -22,19 +22,22 @@ ExtGStateValues valuesOf(TPDFExtGState record) {
   return ExtGStateValues(record);
 }
 
-}  // namespace
-
-int32_t createExtGState(Context& context, const TPDFExtGState& record) {
-  const ExtGStateValues values = valuesOf(record);
-  if (values == ExtGStateValues()) return kEmptyGraphicsState;
+CPDFExtGState& stateWith(Context& context, const ExtGStateValues& values) {
   ResourceState& resources = *context.doc.resources;
   for (const auto& known : resources.extGStates) {
-    if (static_cast<const ExtGStateValues&>(*known) == values) return known->handle;
+    if (static_cast<const ExtGStateValues&>(*known) == values) return *known;
   }
   CPDFExtGState& state = resources.AddExtGState();
   static_cast<ExtGStateValues&>(state) = values;
   state.CreateResName("GS", context.names);
-  return state.handle;
+  return state;
+}
+
+}  // namespace
+
+int32_t createExtGState(Context& context, const TPDFExtGState& record) {
+  const ExtGStateValues values = valuesOf(record);
+  return values == ExtGStateValues() ? kEmptyGraphicsState : stateWith(context, values).handle;
 }
 
 int32_t setExtGState(Context& context, int32_t handle) {
@@ -42,7 +45,9 @@ int32_t setExtGState(Context& context, int32_t handle) {
   CPDFExtGState* state = byHandle(context.doc.resources->extGStates, handle);
   if (!state) return kInvalidHandle;
   writer.Flush();  // text that waits keeps the old state
-  context.doc.gState.extGState = state;
+  // One state stands for all that were set: the earlier ones may not have been written, or on another page.
+  CPDFExtGState*& present = context.doc.gState.extGState;
+  present = present ? &stateWith(context, present->Then(*state)) : state;
   // What is set inside of a save level ends with it, so the level needs a "q". One is enough for all.
   const bool isSaved = context.doc.canvas->savedStates > 0;
   if (isSaved && writer.GetLevel() == context.doc.savedStates.back().level) writer.BeginLevel();

@@ -68,6 +68,40 @@ ExtGStateValues::ExtGStateValues(const TPDFExtGState& record)
   if (record.BlendMode != bmNotSet) blendModes = {record.BlendMode};
 }
 
+ExtGStateValues ExtGStateValues::Then(const ExtGStateValues& later) const {
+  using V = ExtGStateValues;
+  static const ExtGStateValues kNone;
+  ExtGStateValues both = later;
+  // Members that stand for one thing are replaced together.
+  const auto keep = [&](auto... members) {
+    if (((later.*members == kNone.*members) && ...)) ((both.*members = this->*members), ...);
+  };
+  keep(&V::blendModes);
+  keep(&V::fillAlpha);
+  keep(&V::strokeAlpha);
+  keep(&V::alphaIsShape);
+  keep(&V::textKnockout);
+  keep(&V::softMask);
+  keep(&V::lineCap);
+  keep(&V::lineJoin);
+  keep(&V::lineWidth);
+  keep(&V::miterLimit);
+  keep(&V::dash);
+  keep(&V::font);
+  keep(&V::strokeAdjustment);
+  keep(&V::renderingIntent);
+  if (!later.strokeOverprint) keep(&V::fillOverprint);  // "/OP" without "/op" is for filling too
+  keep(&V::strokeOverprint);
+  keep(&V::overprintMode);
+  keep(&V::flatness);
+  keep(&V::smoothness);
+  keep(&V::blackGeneration, &V::blackGeneration2);
+  keep(&V::undercolorRemoval, &V::undercolorRemoval2);
+  keep(&V::transfer, &V::transfer2);
+  keep(&V::halftone);
+  return both;
+}
+
 bool CPDFExtGState::IsPlain() const {
   ExtGStateValues plain;
   plain.lineCap = lineCap;

@@ -31,6 +31,8 @@ struct ExtGStateValues {
   ExtGStateValues() = default;
   explicit ExtGStateValues(const TPDFExtGState& record);
   bool operator==(const ExtGStateValues&) const = default;
+  // What holds when the other state is set after this one.
+  ExtGStateValues Then(const ExtGStateValues& later) const;
 
   // Transparency.
   std::vector<int32_t> blendModes;  // TBlendMode; a reader takes the first that it knows
