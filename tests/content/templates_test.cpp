@@ -22,10 +22,10 @@ TEST_F(Templates, AreSizedByOneRule) {
     int32_t mode;
     const char* matrix;
   } cases[] = {
-      {0, 0, pcBottomUp, "1 0 0 1 10 20"},       {0.5, 0, pcBottomUp, "1 0 0 1 10 20"},
+      {0, 0, pcBottomUp, "1 0 0 1 10 20"},       {0.5, 0, pcBottomUp, "0.005 0 0 0.005 10 20"},
       {200, 0, pcBottomUp, "2 0 0 2 10 20"},     {0, 25, pcBottomUp, "0.5 0 0 0.5 10 20"},
-      {-100, 50, pcBottomUp, "-1 0 0 1 110 20"}, {-1.5, 0, pcBottomUp, "-1.5 0 0 1.5 160 20"},
-      {0, 0, pcTopDown, "1 0 0 1 10 130"},
+      {-100, 50, pcBottomUp, "-1 0 0 1 110 20"}, {-50, 0, pcBottomUp, "-0.5 0 0 0.5 60 20"},
+      {-1, 0, pcBottomUp, "-1 0 0 1 110 20"},    {0, 0, pcTopDown, "1 0 0 1 10 130"},
   };
   const int32_t handle = MakeTemplate();
   for (const auto& each : cases) {

@@ -19,7 +19,7 @@ using DEDIRO::Point;
 Point sizeOf(const Box& box) { return {box[2] - box[0], box[3] - box[1]}; }
 
 double factorFor(double wanted, double own) {
-  if (std::trunc(wanted) == -1) return wanted;
+  if (wanted == -1) return wanted;  // mirrored at its own size
   return std::abs(own) < kSmallestOperand ? 1 : wanted / own;
 }
 
@@ -31,8 +31,7 @@ Point scaleFor(double width, double height, Point size) {
 
 // From a drawing of this size to the caller's coordinates. A mirrored one covers the same area.
 Matrix placingMatrix(const Context& context, const Placement& at, Point size) {
-  const auto side = [](double length) { return std::abs(length) < 1 ? 0 : length; };
-  const Point scale = scaleFor(side(at.width), side(at.height), size);
+  const Point scale = scaleFor(at.width, at.height, size);
   const double x = scale.x < 0 ? at.x - size.x * scale.x : at.x;
   const double y = scale.y < 0 ? at.y - size.y * scale.y : at.y;
   if (context.doc.gState.pageCoords == pcTopDown) return {scale.x, 0, 0, -scale.y, x, y + size.y * scale.y};
