@@ -31,6 +31,7 @@ struct TaggedFile {
   CPDFPage& AddPage() {
     CPDFPage& page = pages.emplace_back();
     page.parentNode = ObjectFrame::kPages;
+    page.index = static_cast<int32_t>(pages.size()) - 1;
     return page;
   }
   void Text(CPDFPage& content, int32_t tag, const std::string& text, const StructTexts& texts = {}) {
@@ -112,8 +113,9 @@ TEST(StructTree, EachPageHasOneArray) {
   EXPECT_EQ(file.tree.parentTree.entries.size(), 2);
   EXPECT_EQ(file.tree.parentTree.FindChildren(first.structParents)->elements.size(), 2);
   EXPECT_EQ(file.Read("pages.pdf"),
-            "H1 (block)\n  \"Heading one\"\nP (block)\n  \"On the second page\"\nP (block)\n  \"Back on the "
-            "first\"\n");
+            "H1 (block)\n  \"Heading one\"\nP (block)\n  \"Back on the first\"\nP (block)\n  \"On the second "
+            "page\"\n")
+      << "read in the order of the pages";
 }
 
 TEST(StructTree, TextInATemplate) {
@@ -133,6 +135,35 @@ TEST(StructTree, TextInATemplate) {
   EXPECT_EQ(file.Read("template.pdf"),
             "P (block)\n  \"On the page\"\nP (block)\n  \"In the template\"\nP (block)\n  \"Below the "
             "template\"\n");
+}
+
+TEST(StructTree, TextInATemplateWithinAnother) {
+  TaggedFile file;
+  CPDFPage& first = file.AddPage();
+  CPDFPage& second = file.AddPage();
+  CPDFPage logo(512, ResourceKind::Template), letterhead(512, ResourceKind::Template);
+  logo.SetResName("/Logo");
+  letterhead.SetResName("/Head");
+  logo.parent = letterhead.parent = &first;
+  file.Text(letterhead, btP, "Letterhead");
+  file.Text(logo, btP, "Founded");
+  file.Place(logo, letterhead);
+  file.Place(letterhead, second);
+  EXPECT_EQ(file.Read("nested.pdf"), "P (block)\n  \"Letterhead\"\nP (block)\n  \"Founded\"\n");
+}
+
+// A page that was taken out of a tagged file.
+TEST(StructTree, MarksWithoutElementsKeepTheirNumbers) {
+  CPDFStructTreeRoot tree;
+  CPDFPage page;
+  page.content.Write("/H1<</MCID 0>>BDC (/MCID 1)Tj EMC /P <</Lang(en)/MCID 2>> BDC EMC\n");
+  EXPECT_EQ(tree.OpenContentTag(page, btP), 0);
+  EXPECT_EQ(tree.OpenContentTag(page, btP), 0);
+  const auto content = page.content.Contents();
+  EXPECT_TRUE(std::string(content.begin(), content.end()).ends_with("/P<</MCID 1>>BDC\n/P<</MCID 3>>BDC\n"));
+  const auto& elements = tree.parentTree.FindChildren(page.structParents)->elements;
+  ASSERT_EQ(elements.size(), 4);
+  EXPECT_FALSE(elements[0] || elements[2]);
 }
 
 TEST(StructTree, TemplateThatIsNotShown) {

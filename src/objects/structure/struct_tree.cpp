@@ -1,12 +1,15 @@
 // How the tree grows. Its writing is in struct_write.cpp.
 #include "objects/structure/struct_tree.h"
 
+#include <algorithm>
 #include <iterator>
 #include <limits>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
 
+#include "foundation/syntax/scan.h"
 #include "objects/page/page.h"
 
 namespace Vidudi {
@@ -27,6 +30,19 @@ bool isInStructure(const CPDFPage& content) {
   return kind == ResourceKind::Page || kind == ResourceKind::NamedTemplate || kind == ResourceKind::Template;
 }
 
+bool isTemplate(const CPDFPage& content) { return content.GetResType() == ResourceKind::Template; }
+
+std::vector<int32_t> markedIn(std::span<const uint8_t> content) {
+  std::vector<int32_t> identifiers;
+  const uint8_t* const end = content.data() + content.size();
+  const uint8_t* p = content.data();
+  while (p && (p = DEDIRO::FindToken("/MCID", p, end))) {
+    identifiers.push_back(DEDIRO::ParseInt(DEDIRO::SkipWhiteSpace(p, end), end, p));
+  }
+  std::ranges::sort(identifiers);
+  return identifiers;
+}
+
 }  // namespace
 
 StructDetails& CPDFStructElem::AddDetails() {
@@ -45,13 +61,19 @@ CPDFStructElemChildren* StructParentTree::FindChildren(int32_t key) const {
   return entry == entries.end() ? nullptr : entry->second.children.get();
 }
 
+int32_t CPDFStructElemChildren::NextFree() {
+  while (std::ranges::binary_search(foreign, std::ssize(elements))) elements.push_back(nullptr);
+  elements.push_back(nullptr);
+  return static_cast<int32_t>(elements.size() - 1);
+}
+
 CPDFStructElem& CPDFStructTreeRoot::addKid(std::string_view type, CPDFPage* page, StructKid kid) {
   CPDFStructElem& element = AddElement();
   element.type.Assign(type);
   element.parent = this;
   element.page = page;
   element.kids = {kid};
-  kids.push_back(&element);
+  ownKids_.push_back(&element);
   return element;
 }
 
@@ -70,21 +92,21 @@ int32_t CPDFStructTreeRoot::OpenContentTag(CPDFPage& content, int32_t tag, const
     auto& [key, entry] = parentTree.Add();
     entry.children = std::make_unique<CPDFStructElemChildren>();
     children = entry.children.get();
+    children->foreign = markedIn(out.Contents());
     content.structParents = key;
   }
   // The MCIDs of a template count for itself, not for the page.
-  const auto mcid = static_cast<int32_t>(children->elements.size());
-  const bool isTemplate = content.GetResType() == ResourceKind::Template;
-  CPDFPage* page = !isTemplate ? &content : children->placedOn ? children->placedOn : content.GetPage();
-  const CPDFStructMCR reference{mcid, page, isTemplate ? &content : nullptr};
+  const int32_t mcid = children->NextFree();
+  CPDFPage* page = isTemplate(content) ? pageShowing(content) : &content;
+  const CPDFStructMCR reference{mcid, page, isTemplate(content) ? &content : nullptr};
   CPDFStructElem* element = told ? *told : nullptr;
   if (element) {
     element->kids.push_back(reference);
   } else {
-    element = isTemplate ? &addKid(type, page, reference) : &addKid(type, page, CPDFStructMCID{mcid});
+    element = &addKid(type, page, isTemplate(content) ? StructKid(reference) : CPDFStructMCID{mcid});
   }
   if (told) *told = element;
-  children->elements.push_back(element);
+  children->elements.back() = element;
   if (!texts.language.empty()) element->AddDetails().language = texts.language;
   if (!texts.alternate.empty()) element->AddDetails().alternate = texts.alternate;
   if (!texts.expansion.empty()) element->AddDetails().expansion = texts.expansion;
@@ -92,20 +114,40 @@ int32_t CPDFStructTreeRoot::OpenContentTag(CPDFPage& content, int32_t tag, const
   return out.GetError();
 }
 
-bool CPDFStructTreeRoot::PlaceTemplate(const CPDFPage& form, CPDFPage& target) {
-  CPDFStructElemChildren* children = parentTree.FindChildren(form.structParents);
-  if (!children) return false;
-  CPDFPage* page = target.GetPage();
-  if (children->placedOn || !page) return true;
-  children->placedOn = page;
+// Until a template is placed, that on which it was begun.
+CPDFPage* CPDFStructTreeRoot::pageShowing(CPDFPage& content) const {
+  const auto shown = shownOn_.find(&content);
+  return shown == shownOn_.end() ? content.GetPage() : shown->second;
+}
+
+void CPDFStructTreeRoot::moveMarks(const CPDFPage& form, CPDFPage& page) {
+  const CPDFStructElemChildren* children = parentTree.FindChildren(form.structParents);
+  if (!children) return;
   for (CPDFStructElem* element : children->elements) {
     if (!element) continue;
     for (StructKid& kid : element->kids) {
       auto* reference = std::get_if<CPDFStructMCR>(&kid);
-      if (reference && reference->stream == &form) reference->page = element->page = page;
+      if (reference && reference->stream == &form) reference->page = element->page = &page;
     }
   }
-  return true;
+}
+
+bool CPDFStructTreeRoot::PlaceTemplate(CPDFPage& form, CPDFPage& target) {
+  const bool isTagged = parentTree.FindChildren(form.structParents);
+  // What is in a template that no page shows yet waits until one does.
+  const bool isShown = !isTemplate(target) || shownOn_.contains(&target);
+  CPDFPage* page = isShown ? pageShowing(target) : nullptr;
+  if (!page) return isTagged;
+  for (std::vector<CPDFPage*> waiting = {&form}; !waiting.empty();) {
+    CPDFPage& shown = *waiting.back();
+    waiting.pop_back();
+    if (!shownOn_.emplace(&shown, page).second) continue;
+    moveMarks(shown, *page);
+    for (size_t place = 0; const ResourceUse* use = shown.NextResource(place, ResourceKind::Template);) {
+      if (auto* inner = dynamic_cast<CPDFPage*>(use->resource)) waiting.push_back(inner);
+    }
+  }
+  return isTagged;
 }
 
 int32_t CPDFStructTreeRoot::AddAnnotElem(DEDIRO::CBaseObject& object, CPDFPage& page) {

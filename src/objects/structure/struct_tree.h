@@ -5,9 +5,9 @@
 //   tree.OpenContentTag(page, btP, {.language = TDualString("en")});  // draw, then end it with "EMC\n"
 //   link.structParent = tree.AddAnnotElem(link, page);
 //
-// What is tagged here makes a flat tree: each element is a child of the root. Imported trees keep their
-// shape. The document owns the tree and the tree its elements; pages and other objects are only referred to,
-// and are numbered before the tree is written.
+// What is tagged here makes a flat tree: each element is a child of the root, and they are read in the order
+// of their pages. Imported trees keep their shape. The document owns the tree and the tree its elements;
+// pages and other objects are only referred to, and are numbered before the tree is written.
 #pragma once
 
 #include <cstdint>
@@ -15,6 +15,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <variant>
 #include <vector>
 
@@ -90,8 +91,10 @@ class CPDFStructElemChildren : public DEDIRO::CBaseObject {
  public:
   int32_t WriteObject(ObjectWriter& writer) override;
 
+  int32_t NextFree();  // a new place in the list
+
   std::vector<CPDFStructElem*> elements;
-  CPDFPage* placedOn = nullptr;  // for a template: the first page that showed it
+  std::vector<int32_t> foreign;  // ascending: MCIDs that the content brought along without their elements
 };
 
 // Leads from the "/StructParents" of a page or template, and from the "/StructParent" of an object, back to
@@ -146,9 +149,9 @@ class CPDFStructTreeRoot : public DEDIRO::CBaseObject {
   // element; when it comes with one, that goes on here.
   int32_t OpenContentTag(CPDFPage& content, int32_t tag, const StructTexts& texts = {},
                          CPDFStructElem** told = nullptr);
-  // The tagged content of a template is read on the page that shows it first. To be told whenever a template
-  // is placed; false when its content has no tags, so that it may be tagged as one piece.
-  bool PlaceTemplate(const CPDFPage& form, CPDFPage& target);
+  // The tagged content of a template, and of those in it, is read on the page that shows it first. To be told
+  // whenever a template is placed; false when its content has no tags, so that it may be tagged as one piece.
+  bool PlaceTemplate(CPDFPage& form, CPDFPage& target);
   // Makes the element of an annotation or a form field. Returns the value of the object's "/StructParent".
   int32_t AddAnnotElem(DEDIRO::CBaseObject& object, CPDFPage& page);
 
@@ -167,15 +170,19 @@ class CPDFStructTreeRoot : public DEDIRO::CBaseObject {
   bool marked = false;  // the document is a tagged PDF
   bool suspects = false;
   bool userProperties = false;
-  std::vector<CPDFStructElem*> kids;
+  std::vector<CPDFStructElem*> kids;  // of an imported tree; those that are made here follow them
   StructParentTree parentTree;
   CPDFStructClassMap classMap;
   CPDFStructRoleMap roleMap;
 
  private:
   CPDFStructElem& addKid(std::string_view type, CPDFPage* page, StructKid kid);
+  CPDFPage* pageShowing(CPDFPage& content) const;
+  void moveMarks(const CPDFPage& form, CPDFPage& page);
 
   std::deque<CPDFStructElem> elements_;
+  std::vector<CPDFStructElem*> ownKids_;
+  std::unordered_map<const CPDFPage*, CPDFPage*> shownOn_;  // the first page of each template that was placed
   StructIDTree idTree_;
 };
 

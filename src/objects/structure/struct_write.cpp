@@ -1,6 +1,7 @@
 // What the structure tree writes.
 #include <algorithm>
 #include <string>
+#include <vector>
 
 #include "foundation/immortal.h"
 #include "objects/page/page.h"
@@ -10,6 +11,14 @@ namespace Vidudi {
 namespace {
 
 using DEDIRO::CBaseObject;
+
+// Of the page on which an element begins; -1 for what no page shows.
+int32_t pageIndexOf(const CPDFStructElem* element) {
+  const CPDFPage* page = element->page;
+  const auto* object = element->kids.empty() ? nullptr : std::get_if<CPDFStructOBJR>(&element->kids[0]);
+  if (!page && object) page = object->page;
+  return page ? page->index : -1;
+}
 
 bool isInFile(const CBaseObject* object) { return object && object->IsInUse() && object->GetNumber() > 0; }
 
@@ -176,7 +185,10 @@ void CPDFStructTreeRoot::WriteMarkInfo(KeyWriter& catalogue) const {
 }
 
 uint32_t CPDFStructTreeRoot::AssignNumber(uint32_t next, bool defer, bool assign) {
-  if (!IsNumbered()) idTree_.Collect(elements_);
+  if (!IsNumbered()) {
+    idTree_.Collect(elements_);
+    std::ranges::stable_sort(ownKids_, {}, pageIndexOf);
+  }
   return CBaseObject::AssignNumber(next, defer, assign);
 }
 
@@ -185,10 +197,12 @@ int32_t CPDFStructTreeRoot::WriteObject(ObjectWriter& writer) {
   ObjectDict root(writer, GetNumber());
   root.Name("/Type", "/StructTreeRoot");
   root.RefIfNumbered("/ClassMap", classMap);
-  if (kids.size() == 1) {
-    root.Ref("/K", kids[0]);
+  std::vector<CPDFStructElem*> all = kids;
+  all.insert(all.end(), ownKids_.begin(), ownKids_.end());
+  if (all.size() == 1) {
+    root.Ref("/K", all[0]);
   } else {
-    root.Refs("/K", kids);
+    root.Refs("/K", all);
   }
   root.RefIfNumbered("/IDTree", idTree_);
   root.RefIfNumbered("/ParentTree", parentTree);
