@@ -42,7 +42,9 @@ constexpr StandIn kStandIns[] = {
 IPDF* instanceOf(const void* data) { return static_cast<IPDF*>(const_cast<void*>(data)); }
 std::string profileOf(int32_t type) { return std::string(kProfileFolder) + kProfiles[type]; }
 
-// After a warning the pages are whole. Any other error ends the work.
+// After a warning the content of the pages is whole. What can have gone are actions, attachments, and
+// annotations that PDF/A does not take or that have no appearance of their own, such as shapes that only the
+// viewer draws. Any other error ends the work.
 int32_t onError(const void*, int32_t, const char* message, int32_t type) {
   std::fprintf(stderr, "%s\n", message);
   return type != E_WARNING;
@@ -67,8 +69,10 @@ bool archive(IPDF* pdf, const char* input, const char* output) {
   if (rbpdfOpenImportFileWfile(pdf, input, ptOpen, nullptr) < 0) return false;
   if (rbpdfImportPDFFile(pdf, 1, 1.0, 1.0) < 0) return false;
 
+  // Without their transfer functions pictures could turn into negatives.
+  constexpr uint32_t kOptions = coDefault & ~uint32_t{coDeleteTransferFuncs};
   const int32_t needed =
-      rbpdfCheckConformance(pdf, ctPDFA_1b_2005, coDefault, pdf, onFontNotFound, onReplaceProfile);
+      rbpdfCheckConformance(pdf, ctPDFA_1b_2005, kOptions, pdf, onFontNotFound, onReplaceProfile);
   if (needed < 0) return false;
   // An RGB intent serves gray too.
   const std::string intent = profileOf(needed == niCMYK ? ictCMYK : ictRGB);

@@ -50,6 +50,7 @@ void prepareLink(Check& check, CPDFLinkAnnot& link) {
 
 // Its entries from after PDF 1.4 go.
 void prepareComment(Check& check, CPDFAnnotation& comment) {
+  if (comment.contents.toPDFText().size() > kLongestPDFString) throw CDrvException(kWrongStringLength);
   comment.richContents.Clear();
   comment.inReplyTo = nullptr;
   noteColor(check, comment.color);

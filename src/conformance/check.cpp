@@ -121,8 +121,8 @@ void refuseWhatCannotBeDeleted(Document& doc) {
   if (std::ranges::any_of(doc.templates, isPostScript)) throw CDrvException(kHasPostScript);
 }
 
-void buildContents(Check& check) {
-  const DefaultSpaceSource defaults = defaultSpacesOf(check);
+void buildContents(Check& check, PlainColors meaning) {
+  const DefaultSpaceSource defaults = defaultSpacesOf(check, meaning);
   const ContentPass build = [&](CPDFPage& content) {
     return buildPDFAContent(check.context, content, check.options, check.stats.colorUsage, defaults);
   };
@@ -137,6 +137,26 @@ void buildContents(Check& check) {
     step(*page);
     throwIfFailed(build(*page));
   }
+}
+
+// Imported content starts in black, and need not say so.
+uint32_t colorUsageOf(const Check& check) {
+  return check.stats.colorUsage | (check.context.doc.findings->pagesImported ? cuGray : 0u);
+}
+
+// Colours keep the meaning that the output intent gives them, unless it leaves some of the document out.
+bool buildByIntent(Check& check) {
+  const Document& doc = check.context.doc;
+  if (doc.resources->outputIntents.empty()) return false;
+  const uint32_t before = check.stats.colorUsage;
+  bool isCovered = false;
+  const int32_t code = codeOf([&] {
+    buildContents(check, PlainColors::OfIntent);
+    isCovered = isCoveredByIntent(doc, colorUsageOf(check));
+  });
+  if (code < 0 && errorNumber(code) != errorNumber(kMixedDeviceSpaces)) throw CDrvException(code);
+  if (!isCovered) check.stats.colorUsage = before;
+  return isCovered;
 }
 
 void removeUncheckedParts(const UsedResources& used) {
@@ -163,16 +183,15 @@ int32_t convertToPDFA(Check& check) {
   deleteTransferFunctions(check);
   checkProfileVersions(check);
 
-  buildContents(check);
+  deleteUnusableIntents(doc);
+  if (!buildByIntent(check)) buildContents(check, PlainColors::OfDefaultSpaces);
   const bool hasAllFonts = embedFonts(check);
   UsedResources used(check.options);
   collectGlyphs(check, used);
   checkFontsPDFA(doc);
   removeUncheckedParts(used);
 
-  // Imported content starts in black, and need not say so.
-  const uint32_t colorUsage = check.stats.colorUsage | (doc.findings->pagesImported ? cuGray : 0u);
-  const TNeededIntent needed = settleIntentForPDFA(doc, colorUsage);
+  const TNeededIntent needed = settleIntentForPDFA(doc, colorUsageOf(check));
   reportDeletions(check);
   const bool isOnlyChecked = check.Has(coNoFontEmbedding) && doc.resources->outputIntents.empty();
   if (isOnlyChecked || !hasAllFonts) doc.pdfVersion = formerVersion;

@@ -1,5 +1,7 @@
 #include "conformance/colors.h"
 
+#include <algorithm>
+
 #include "content/color/profiles.h"
 #include "document/state/resources.h"
 #include "interactive/retire.h"
@@ -57,10 +59,18 @@ bool covers(const CPDFOutputIntent& intent, TNeededIntent needed) {
 
 void deleteTransferFunctions(Check& check) {
   const auto& states = check.context.doc.resources->extGStates;
+  // Without /Identity or the /Default of the device the pages look the same.
+  const auto changesColors = [](const TFunctionOrName& function) { return function.name.empty(); };
   size_t count = 0;
-  for (const auto& state : states) count += state->transfer.size() + state->transfer2.size();
+  bool isSeen = false;
+  for (const auto& state : states) {
+    for (const auto* functions : {&state->transfer, &state->transfer2}) {
+      count += functions->size();
+      isSeen = isSeen || std::ranges::any_of(*functions, changesColors);
+    }
+  }
   if (count == 0) return;
-  check.Require(coDeleteTransferFuncs, kHasTransferFunctions);
+  if (isSeen) check.Require(coDeleteTransferFuncs, kHasTransferFunctions);
   for (const auto& state : states) {
     state->transfer.clear();
     state->transfer2.clear();
@@ -83,8 +93,12 @@ void checkProfileVersions(Check& check) {
   }
 }
 
-DefaultSpaceSource defaultSpacesOf(Check& check) {
-  return [&check](int32_t kind, IPDFColorSpace*& space) {
+DefaultSpaceSource defaultSpacesOf(Check& check, PlainColors meaning) {
+  return [&check, meaning](int32_t kind, IPDFColorSpace*& space) {
+    const auto& intents = check.context.doc.resources->outputIntents;
+    const bool hasIntent =
+        meaning == PlainColors::OfIntent && !intents.empty() && intents[0]->colorKind == kind;
+    if (hasIntent) return kNoDefaultSpace;
     const auto setDefault = kind == esDeviceRGB ? setDefaultRGB : setDefaultCMYK;
     return setDefault(check.context, check.data, check.onReplaceProfile, space);
   };
@@ -95,13 +109,15 @@ void deleteUnusableIntents(Document& doc) {
   if (intents.size() != 1 || !isUsable(*intents[0])) retireAll(doc, intents);
 }
 
+bool isCoveredByIntent(const Document& doc, uint32_t colorUsage) {
+  const auto& intents = doc.resources->outputIntents;
+  return !intents.empty() && covers(*intents[0], intentFor(colorUsage));
+}
+
 TNeededIntent settleIntentForPDFA(Document& doc, uint32_t colorUsage) {
-  const TNeededIntent needed = intentFor(colorUsage);
-  deleteUnusableIntents(doc);
-  auto& intents = doc.resources->outputIntents;
-  if (!intents.empty() && covers(*intents[0], needed)) return niNone;
-  retireAll(doc, intents);
-  return needed;
+  if (isCoveredByIntent(doc, colorUsage)) return niNone;
+  retireAll(doc, doc.resources->outputIntents);
+  return intentFor(colorUsage);
 }
 
 }  // namespace Vidudi

@@ -8,12 +8,16 @@ namespace Vidudi {
 void deleteTransferFunctions(Check& check);
 // The caller is asked to replace each profile that is newer than version 2, or does not suit its space.
 void checkProfileVersions(Check& check);
-// Those of the document, or else new ones with the caller's profiles.
-DefaultSpaceSource defaultSpacesOf(Check& check);
+// What device colours mean: what the output intent of the document says, where it is for such colours, or
+// else what the default spaces do, which have the caller's profiles.
+enum class PlainColors { OfIntent, OfDefaultSpaces };
+DefaultSpaceSource defaultSpacesOf(Check& check, PlainColors meaning);
 
 // Of several intents none stays, nor does one whose profile is too new.
 void deleteUnusableIntents(Document& doc);
-// Also deletes an intent that does not cover the colours, TColorUsage. RGB beside CMYK is thrown.
+// Whether the document has an intent for all of these colours, TColorUsage. RGB beside CMYK is thrown.
+bool isCoveredByIntent(const Document& doc, uint32_t colorUsage);
+// Deletes an intent that does not cover the colours, and tells which one is needed.
 TNeededIntent settleIntentForPDFA(Document& doc, uint32_t colorUsage);
 
 }  // namespace Vidudi

@@ -165,7 +165,7 @@ void checkFontPDFA(const IFont& font) {
   if (!imported || !font.ShowsVisibleText()) return;
   if (imported->UsesDefaultGlyph()) throw CDrvException(kMissingGlyph);
   const auto* composite = dynamic_cast<const CPDFType0*>(&font);
-  if (composite && !composite->IsOfOneCollection()) throw CDrvException(kOtherCollection);
+  if (composite && !composite->SuitsItsCMap()) throw CDrvException(kOtherCollection);
 }
 
 // The caller may have chosen stand-ins that are only named. Those for Type 0 fonts lend their programs.

@@ -1,6 +1,7 @@
 #include "pdffonts/pdf_cmap.h"
 
 #include "fontdriver/cmap/cmap_parser.h"
+#include "foundation/syntax/scan.h"
 #include "objects/core/key_writer.h"
 
 namespace Vidudi {
@@ -80,6 +81,14 @@ void loadEncoding(TCMapPair& pair, const CMapCatalogue& catalogue, const Type0En
   pair.encoding = std::move(parser);
 }
 
+// Readers follow either the program or the dictionary around it.
+int32_t writingModeOf(const CPDFCMap& cmap) {
+  const auto program = cmap.Contents();
+  const uint8_t* const end = program.data() + program.size();
+  const uint8_t* mode = program.empty() ? nullptr : DEDIRO::FindToken("/WMode", program.data(), end);
+  return mode ? DEDIRO::ParseInt(DEDIRO::SkipWhiteSpace(mode, end), end, mode) : cmap.wmode;
+}
+
 }  // namespace
 
 std::vector<std::unique_ptr<CPDFCMap>> makeCMapStreams(ICMap& source) {
@@ -124,7 +133,7 @@ int32_t CPDFCMap::WriteObject(ObjectWriter& writer) {
     info.Text("/Ordering", ordering);
     info.Int("/Supplement", supplement);
   }
-  cmap.Int("/WMode", wmode);
+  cmap.Int("/WMode", writingModeOf(*this));
   cmap.Ref("/UseCMap", useCMap);
   if (!useCMap) cmap.Name("/UseCMap", useCMapName);
   return cmap.EndWithStream(*this);

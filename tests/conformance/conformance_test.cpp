@@ -184,7 +184,14 @@ TEST_F(Conformance, RefusesWhatItMayNotDeleteAndLeavesNoDocument) {
       {{"/A gs", "/ExtGState<</A<</ca .5>>>>"}, kHasTransparency},
       {{"1 0 0 rg 0 0 9 9 re f 0 0 0 1 k 0 0 9 9 re f"}, kMixedDeviceSpaces},
       {{"0 0 m 50000.5 0 9 9 99 99 c S"}, kNumberExceedsLimits},
-      {{"/A gs", "/ExtGState<</A<</TR/Identity>>>>"}, kHasTransferFunctions, 0},
+      {{"BT 32767.5 Tz ET"}, kNumberExceedsLimits},
+      {{"/A gs", "/ExtGState<</A<</Font[5 0 R 32767.5]>>>>", {kHelvetica}}, kNumberExceedsLimits},
+      {{"BT/F 9 Tf(" + std::string(65536, 'a') + ")Tj ET", "/Font<</F 5 0 R>>", {kHelvetica}},
+       kWrongStringLength},
+      {{"/A gs", "/ExtGState<</A<</TR<</FunctionType 2/Domain[0 1]/N 1/C0[1]/C1[0]>>>>>>"},
+       kHasTransferFunctions,
+       0},
+      {{"BI/W 1/H 1/BPC 8/CS/G/Intent/Odd ID a EI"}, kBadRenderingIntent, 0},
       {{"/I Do", "/XObject<</I 5 0 R>>", {StreamOf("xx", image + "/BitsPerComponent 16")}},
        kColorDepthUnsupported},
       {{"/OC/L BDC EMC",
@@ -281,6 +288,72 @@ TEST_F(Conformance, TheCallerGivesProfilesForNewVersionsAndDeviceColours) {
   close();
   EXPECT_NE(show("pages/1/Resources/ColorSpace").find("/DefaultRGB"), std::string::npos);
   EXPECT_NE(show("pages/1/Resources/ColorSpace").find("/DefaultCMYK"), std::string::npos);
+}
+
+TEST_F(Conformance, PlainColoursKeepTheMeaningOfTheOutputIntent) {
+  const std::string profile = StreamOf(ReadFile(kProfiles + "a98.icc"), "/N 3");
+  const std::string intent =
+      "/OutputIntents[<</S/GTS_PDFA1/OutputConditionIdentifier()/DestOutputProfile 5 0 R>>]";
+  merge(Input{"0 .7 .4 rg 0 0 9 9 re f", "", {profile}, "", intent}.File());
+  EXPECT_EQ(checkWithProfiles(), niNone);
+  close();
+  EXPECT_EQ(ReadFile(path).find("/DefaultRGB"), std::string::npos);
+  EXPECT_TRUE(IsPDFA(path)) << "also without a name of the intent in the input";
+
+  // It has no word for CMYK, and both cannot be left to intents.
+  startAgain();
+  merge(Input{"1 0 0 rg 0 0 9 9 re f/S cs 1 sc 0 0 9 9 re f",
+              "/ColorSpace<</S[/Separation/Ink/DeviceCMYK<</FunctionType 2/Domain[0 1]/N 1/C0[0 0 0 0]"
+              "/C1[0 1 1 0]>>]>>",
+              {profile},
+              "",
+              intent}
+            .File());
+  EXPECT_EQ(checkWithProfiles(), niCMYK);
+}
+
+TEST_F(Conformance, PlainColoursDoNotTakeTheProfileOfAPicture) {
+  merge(Input{"/C cs 0 0 9 9 re f 1 0 0 rg 0 0 9 9 re f",
+              "/ColorSpace<</C[/ICCBased 5 0 R]>>",
+              {StreamOf(ReadFile(kProfiles + "a98.icc"), "/N 3")}}
+            .File());
+  EXPECT_EQ(checkWithProfiles(), niGray);
+  rbpdfAddRenderingIntent(pdf, kRGBProfile.c_str());
+  close();
+  const std::string spaces = show("pages/1/Resources/ColorSpace");
+  const std::string intent = show("trailer/Root/OutputIntents/1/DestOutputProfile");
+  EXPECT_NE(spaces.find("/DefaultRGB"), std::string::npos);
+  EXPECT_NE(show("pages/1/Resources/ColorSpace/C/2"), show("pages/1/Resources/ColorSpace/DefaultRGB/2"));
+  EXPECT_EQ(intent, show("pages/1/Resources/ColorSpace/DefaultRGB/2")) << "equal profiles are stored once";
+}
+
+TEST_F(Conformance, AnInlinePictureAsksForAnIntentOfItsColours) {
+  merge(Input{"BI/W 1/H 1/BPC 8/CS/CMYK/Intent/Odd ID abcd EI"}.File());
+  EXPECT_EQ(checkWithProfiles(), niCMYK);
+  rbpdfAddRenderingIntent(pdf, kCMYKProfile.c_str());
+  close();
+  EXPECT_TRUE(IsPDFA(path));
+  EXPECT_EQ(says("qpdf --qdf --normalize-content=n", "- | sed 's/%.*//' | grep -a -c /Odd"), "0");
+}
+
+TEST_F(Conformance, ACMapHasOneWritingMode) {
+  const std::string collection = "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>";
+  for (const bool isVertical : {false, true}) {
+    startAgain();
+    merge(Input{"BT/F 9 Tf<0024>Tj ET",
+                "/Font<</F 5 0 R>>",
+                {"<</Type/Font/Subtype/Type0/BaseFont/T/Encoding 6 0 R/DescendantFonts[7 0 R]>>",
+                 StreamOf(collection + "def/CMapName/T def/WMode " + (isVertical ? "1" : "0") +
+                              " def begincmap 1 begincodespacerange<0000><FFFF>endcodespacerange"
+                              " 1 begincidrange<0000><00FF>0 endcidrange endcmap",
+                          "/Type/CMap/CMapName/T/WMode 0" + collection),
+                 "<</Type/Font/Subtype/CIDFontType2/BaseFont/T/CIDToGIDMap/Identity/FontDescriptor 8 0 R" +
+                     collection + ">>",
+                 "<</FontName/T/Flags 4/FontBBox[0 -200 1000 900]/FontFile2 9 0 R>>",
+                 StreamOf(ReadFile("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf"))}}
+              .File());
+    EXPECT_EQ(check(), isVertical ? asFatal(kOtherCollection) : niGray) << pdf.TakeErrors();
+  }
 }
 
 TEST_F(Conformance, WhatIsChosenOrListedButNeverPaintedPassesPreflight) {

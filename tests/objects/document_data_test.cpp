@@ -119,7 +119,8 @@ TEST(OutputIntent, WithItsProfile) {
   second.pdfA = true;
   second.profile.Write("profile");
   second.sharedProfile = &shared;
-  EXPECT_EQ(entriesOf(second), "/Type/OutputIntent/S/GTS_PDFA1/DestOutputProfile 6 0 R");
+  EXPECT_EQ(entriesOf(second),
+            "/Type/OutputIntent/S/GTS_PDFA1/DestOutputProfile 6 0 R/OutputConditionIdentifier(Custom)");
 }
 
 TEST(OutputIntent, SharesTheProfileOfASpaceThatIsNotWritten) {

@@ -62,4 +62,13 @@ TEST_F(Type0CMaps, ComeFromStreamsThatBuildUponOthers) {
   EXPECT_EQ(textOf({.cmap = &cmap, .toUnicode = &toUnicode}, {0x01}), u"X");
 }
 
+// Readers follow either of them.
+TEST(CMapStream, HasTheWritingModeOfItsProgram) {
+  CPDFCMap cmap;
+  cmap.Write("%/WMode 0\n/WMode 1 def begincmap endcmap");
+  ObjectFrame frame;
+  frame.Add(cmap);
+  EXPECT_NE(frame.Text().find("/WMode 1/"), std::string::npos);
+}
+
 }  // namespace

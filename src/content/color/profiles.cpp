@@ -40,25 +40,16 @@ int32_t loadProfile(CStream& profile, const char* path) {
   return 0;
 }
 
-// For which class of devices and which colours a profile is.
-std::span<const uint8_t> purposeOf(const TICCProfileInfo& profile) {
-  constexpr size_t kDeviceClass = 12;
-  return std::span(profile.header).subspan(kDeviceClass, 8);
-}
-
-// The intent shares the profile of the first space that serves the same purpose.
-void shareProfile(Context& context, CPDFOutputIntent& intent, const TICCProfileInfo& own) {
+// The first space with this very profile; others would change the colours.
+CICCBasedColorSpace* findProfile(Context& context, const CStream& profile) {
   for (const auto& space : context.doc.colorSpaces) {
     auto* icc = dynamic_cast<CICCBasedColorSpace*>(space.get());
-    TICCProfileInfo info;
-    if (!icc || CheckICCProfile(info, icc->profile) < 0) continue;
-    if (!std::ranges::equal(purposeOf(info), purposeOf(own))) continue;
-    intent.condition.AssignAnsi(info.description);
-    intent.sharedProfile = &icc->profile;
-    return;
+    if (icc && std::ranges::equal(icc->profile.Contents(), profile.Contents())) return icc;
   }
+  return nullptr;
 }
 
+// Any that is for such colours.
 IPDFColorSpace* findICCSpace(Context& context, const IPDFColorSpace& device) {
   for (const auto& space : context.doc.colorSpaces) {
     const auto* icc = dynamic_cast<CICCBasedColorSpace*>(space.get());
@@ -70,7 +61,7 @@ IPDFColorSpace* findICCSpace(Context& context, const IPDFColorSpace& device) {
   return nullptr;
 }
 
-// Null when the callback gives no profile.
+// Null when the callback gives no profile. Of equal ones the first is taken.
 IPDFColorSpace* requestICCSpace(Context& context, const DefaultSpace& wanted, const void* data,
                                 ProfileRequest request) {
   ColorSpaceList& spaces = context.doc.colorSpaces;
@@ -81,7 +72,7 @@ IPDFColorSpace* requestICCSpace(Context& context, const DefaultSpace& wanted, co
   space.components = device.GetNumComponents();
   space.SetBase(&device);
   request(data, wanted.requestType, handle);
-  if (space.profile.GetMemSize() > 0) return &space;
+  if (space.profile.GetMemSize() > 0) return findProfile(context, space.profile);
   // Spaces that the callback has made keep their handles; what it has selected stays alive.
   if (spaces.back().get() == &space) {
     context.doc.resources->deletedColorSpaces.push_back(std::move(spaces.back()));
@@ -94,8 +85,10 @@ int32_t setDefaultSpace(Context& context, const DefaultSpace& wanted, const void
                         ProfileRequest request, IPDFColorSpace*& space) {
   ResourceState& resources = *context.doc.resources;
   space = resources.*wanted.member;
-  if (!space) space = findICCSpace(context, resources.DeviceSpace(wanted.deviceKind));
-  if (!space && request) space = requestICCSpace(context, wanted, data, request);
+  if (!space) {
+    space = request ? requestICCSpace(context, wanted, data, request)
+                    : findICCSpace(context, resources.DeviceSpace(wanted.deviceKind));
+  }
   if (!space) return kNoDefaultSpace;
   space->SetInUse();
   resources.*wanted.member = space;
@@ -149,7 +142,9 @@ int32_t addOutputIntent(Context& context, std::span<const uint8_t> bytes) {
   intent->condition.AssignAnsi(info.description);
   intent->conditionIdentifier.AssignAnsi("ICC 00" + std::to_string(resources.outputIntents.size() + 1));
   if (profile.WriteTo(intent->profile) < 0) return intent->profile.GetError();
-  if (version == pvPDFA_2005 || resources.intentsForPDFA) shareProfile(context, *intent, info);
+  const bool isForPDFA = version == pvPDFA_2005 || resources.intentsForPDFA;
+  CICCBasedColorSpace* same = isForPDFA ? findProfile(context, intent->profile) : nullptr;
+  if (same) intent->sharedProfile = &same->profile;
   return addTo(resources.outputIntents, std::move(intent));
 }
 

@@ -24,8 +24,8 @@ int32_t addOutputIntent(Context& context, std::span<const uint8_t> profile);
 // for CMYK.
 using ProfileRequest = int32_t (*)(const void* data, int32_t type, int32_t colorSpace);
 constexpr int32_t kNoDefaultSpace = -1;
-// The first ICC-based space that fits, or a new one with the profile of the callback, which may be null. 0
-// with the space, kNoDefaultSpace without one. After the callback the document may have been stopped.
+// A space with the profile of the callback or, without a callback, the first ICC-based one that fits. 0 with
+// the space, kNoDefaultSpace without one. After the callback the document may have been stopped.
 int32_t setDefaultRGB(Context& context, const void* data, ProfileRequest request, IPDFColorSpace*& space);
 int32_t setDefaultCMYK(Context& context, const void* data, ProfileRequest request, IPDFColorSpace*& space);
 

@@ -32,7 +32,7 @@ class CPDFType3;
 
 enum TContentParserFlags : uint32_t {
   cpStrictOperators = 1u << 26,     // unknown operators that begin with C or M are errors
-  cpCommentBadIntents = 1u << 27,   // "ri" with an unknown intent is taken out
+  cpCommentBadIntents = 1u << 27,   // unknown rendering intents are taken out
   cpCommentInterpolate = 1u << 28,  // and so is /Interpolate of inline images
   cpCheckType3Widths = 1u << 29,    // glyphs must exist and have the widths that their font gives
   cpBlankStrayBytes = 1u << 30,     // bytes that belong to no token become spaces

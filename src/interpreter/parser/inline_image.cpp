@@ -167,7 +167,14 @@ class CContentParser::InlineImageReader {
   void readWidth() { width_ = readSize(); }
   void readHeight() { height_ = readSize(); }
   void readMaskFlag() { isMask_ = readFlag(tokens_); }
-  void readIntent() { image_.intent = findIntent(readWord(tokens_)).value_or(riNone); }
+
+  void readIntent() {
+    const std::optional<int32_t> intent = findIntent(readWord(tokens_));
+    image_.intent = intent.value_or(riNone);
+    if (intent) return;
+    if (parser_.flags_ & cpCommentBadIntents) return takeOutKey();
+    throwIfFailed(parser_.adaptor_.SetRenderingIntent(intent));
+  }
 
   // Some readers refuse a size with a fraction, so that is taken out.
   int32_t readSize() {
@@ -186,6 +193,11 @@ class CContentParser::InlineImageReader {
     image_.interpolate = readFlag(tokens_);
     if (!(parser_.flags_ & cpCommentInterpolate)) return;
     image_.interpolate = false;
+    takeOutKey();
+  }
+
+  // With its value, which has been read.
+  void takeOutKey() {
     commentOut(parser_.stream_, {keyStart_, tokens_.Offset()});
     parser_.refreshBuffer();
   }

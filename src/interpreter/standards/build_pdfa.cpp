@@ -157,12 +157,17 @@ class CBuildPDFA : public ContentLimits {
   }
 
   int32_t SetExtGState(const CPDFExtGState& state) override {
-    return isTransparent(state) ? kHasTransparency : ContentLimits::SetExtGState(state);
+    if (isTransparent(state)) return kHasTransparency;
+    const int32_t code = checkNumbers({state.font.size});
+    return code < 0 ? code : ContentLimits::SetExtGState(state);
   }
+
+  int32_t SetTextScale(double percent) override { return checkNumbers({percent}); }
 
   int32_t ShowText(const ShownText& text) override {
     for (const TTextRecordA& record : text.records) {
       if (const int32_t code = checkNumbers({record.Advance}); code < 0) return code;
+      if (record.Length > kLongestPDFString) return kWrongStringLength;
     }
     if (state_.textDrawMode != dmInvisible && showsCodeZero(*state_.font, text)) return kMissingGlyph;
     noteColors(sidesOfText(state_.textDrawMode));
@@ -176,7 +181,9 @@ class CBuildPDFA : public ContentLimits {
     if (isStencil(image)) return noteColors({.fill = true});
     if (image.colorSpace) {
       const int32_t kind = image.colorSpace->GetValueType();
-      usage_ |= isDeviceKind(kind) ? kUsageOfDevice[kind] : usageOf(*image.colorSpace);
+      // Validators know default spaces, but not for inline images.
+      const bool hasDefault = isDeviceKind(kind) && origin == ImageOrigin::Resource;
+      usage_ |= hasDefault ? kUsageOfDevice[kind] : usageOf(*image.colorSpace);
     } else if (!image.isDictionary && isDeviceKind(image.colorKind)) {
       const bool isBitmap = image.buffer.bitsPerPixel == 1 && image.buffer.paletteCount() == 0;
       usage_ |= isBitmap ? cuGray : kUsageOfDevice[image.colorKind];

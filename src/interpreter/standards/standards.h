@@ -17,6 +17,8 @@
 
 namespace Vidudi {
 
+constexpr size_t kLongestPDFString = 65535;  // bytes, in PDF/A-1
+
 // The "device" flags are for colours that a default colour space can stand in for, the "space" flags for RGB
 // and CMYK behind another space or in a shading.
 enum TColorUsage : uint32_t {

@@ -12,7 +12,9 @@ int32_t CPDFOutputIntent::WriteObject(ObjectWriter& writer) {
   keys.Name("/Type", "/OutputIntent");
   keys.Name("/S", pdfA ? "/GTS_PDFA1" : "/GTS_PDFX");
   keys.Ref("/DestOutputProfile", profileObject());
-  keys.Text("/OutputConditionIdentifier", conditionIdentifier);
+  // Required, and some files have an empty one.
+  keys.Text("/OutputConditionIdentifier",
+            conditionIdentifier.empty() ? DEDIRO::TDualString("Custom") : conditionIdentifier);
   keys.Text("/OutputCondition", condition);
   keys.Text("/Info", info.empty() ? condition : info);
   keys.Text("/RegistryName", registryName);

@@ -153,10 +153,11 @@ CPDFCMap* CPDFType0::encodingStream() const {
   return embeddedCMaps_.empty() ? record_.encoding.cmap : embeddedCMaps_.front().get();
 }
 
-bool CPDFType0::IsOfOneCollection() const {
+bool CPDFType0::SuitsItsCMap() const {
   const CPDFCMap* cmap = encodingStream();
   const TCIDSystemInfo& glyphs = GetDescendant().GetRecord().systemInfo;
-  return !cmap || (cmap->registry.toAnsi() == glyphs.registry && cmap->ordering.toAnsi() == glyphs.ordering);
+  return !cmap || (cmap->registry.toAnsi() == glyphs.registry && cmap->ordering.toAnsi() == glyphs.ordering &&
+                   IsVertical() == (cmap->wmode == 1));
 }
 
 void CPDFType0::VisitParts(const PartVisitor& visit) {

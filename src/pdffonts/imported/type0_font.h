@@ -48,8 +48,8 @@ class CPDFType0 final : public CPDFImportedFont {
   const DRV_FONT::TCMapPair& GetCMaps() const;
   bool IsVertical() const override { return GetCMaps().encoding->GetWMode() == 1; }
   bool KnowsCharacters() const override;
-  // False when an embedded CMap names another character collection than the descendant.
-  bool IsOfOneCollection() const;
+  // False when an embedded CMap names another character collection than the descendant, or two writing modes.
+  bool SuitsItsCMap() const;
 
   void BuildWidths() override { GetCMaps(); }
   // Throws kCMapError without its encoding CMap, which from now on is embedded.
