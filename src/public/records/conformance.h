@@ -1,4 +1,4 @@
-// PDF/A and PDF/X: what callers pass in and receive.
+// PDF/A: what callers pass in and receive.
 #pragma once
 
 #include <cstddef>
