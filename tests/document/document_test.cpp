@@ -233,7 +233,7 @@ TEST(Callbacks, OnlyAskWhileTheDocumentIsWritten) {
     int32_t x = 0, y = 0;
     EXPECT_TRUE(rbpdfReadImageResolutionfile(self, picture.c_str(), 1, &x, &y));
     EXPECT_EQ(rbpdfFindBookmarkA(self, 0, "Title"), -1);
-    TPDFSigParms signature{};
+    Vidudi::TPDFSigParms signature{};
     EXPECT_FALSE(rbpdfCloseAndSignFileExt(self, &signature)) << "this one gets more than its name says";
     return 0;
   });
