@@ -160,7 +160,8 @@ TEST(Images, APngIsCopiedUnlessItMustChange) {
     EXPECT_EQ(pdf.Dictionaries().find("/Predictor 15") != std::string::npos, c.isCopied) << c.make;
     const std::string source =
         MakeImage("convert '" + file + "' -background white -flatten ppm:$F", "expected.ppm");
-    if (c.space == 0) EXPECT_LE(Difference(pdf.RenderedPicture(), source), 0.01) << c.make;
+    if (c.space != 0) continue;
+    EXPECT_LE(Difference(pdf.RenderedPicture(), source), 0.01) << c.make;
   }
 }
 
