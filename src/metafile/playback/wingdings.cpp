@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "fontdriver/text/code_pages.h"
+#include "public/constants.h"
 
 namespace Vidudi::emf {
 namespace {
