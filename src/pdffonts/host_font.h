@@ -77,6 +77,8 @@ class CPDFFontBase : public DRV_FONT::IFont {
   void GetAllCharWidths(std::span<float> widths);
   // Its ToUnicode CMap, if it has one, goes on to say what the codes mean.
   void KeepToUnicode(DEDIRO::CBaseObject* toUnicode) { keptToUnicode_ = toUnicode; }
+  // Whether it has a glyph for every code that has a width, from a first code on.
+  bool HasGlyphsFor(uint16_t firstCode, std::span<const float> widths) const;
   // Whether its widths are near enough, from a first code on.
   bool WidthsMatch(uint16_t firstCode, std::span<const float> widths) const;
   // The same, more strictly; the program then takes over the widths.

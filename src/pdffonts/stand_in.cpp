@@ -120,6 +120,13 @@ void CPDFFontBase::imposeWidth(uint8_t code, float& width) {
   setCodeWidth(code, static_cast<uint16_t>(wanted));
 }
 
+bool CPDFFontBase::HasGlyphsFor(uint16_t firstCode, std::span<const float> widths) const {
+  for (size_t i = 0; i < widths.size() && firstCode + i < 256; ++i) {
+    if (widths[i] != 0 && !hasGlyphFor(static_cast<uint8_t>(firstCode + i))) return false;
+  }
+  return true;
+}
+
 // Whether the font can show text that was set with these widths.
 bool CPDFFontBase::WidthsMatch(uint16_t firstCode, std::span<const float> widths) const {
   const bool isFixed = IsFixedPitch();

@@ -219,6 +219,16 @@ TEST_F(ImportedFonts, WithoutAProgramAreThoseOfTheHostIfTheWidthsAgree) {
   close();
 }
 
+// Code 129 means no letter in this encoding.
+TEST_F(ImportedFonts, AreNotThoseOfTheHostWhereThatLacksAGlyph) {
+  rbpdfAddFontSearchPath(pdf, kLiberationFolder, false);
+  merge(textIn("(\201)",
+               {simpleFont("/TrueType", "/Encoding/WinAnsiEncoding/FirstChar 129/LastChar 129/Widths[600]"),
+                descriptor("/FontFamily(Liberation Sans)")}));
+  EXPECT_TRUE(font().IsImported());
+  close();
+}
+
 TEST_F(ImportedFonts, DecodeThroughTheirCMaps) {
   rbpdfSetCMapDir(pdf, "/usr/share/poppler/cMap/Adobe-Japan1", false);
   const std::string metrics =

@@ -101,6 +101,8 @@ IFont* findHostFont(Context& context, const TImportedFontRecord& record) {
   if (!font || font->IsEmbedded() || font->GetBaseCodePage() != codePage || !hasStyle(*font, wanted.style)) {
     return nullptr;
   }
+  // Codes without a glyph would lose their width, and all that follows them on a line its place.
+  if (!font->HasGlyphsFor(record.firstChar, record.widths)) return nullptr;
   const bool fits = font->IsInUse() ? font->WidthsMatch(record.firstChar, record.widths)
                                     : font->MatchWidths(record.firstChar, record.widths);
   if (!fits) return nullptr;
