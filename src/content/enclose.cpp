@@ -1,7 +1,9 @@
 #include "content/enclose.h"
 
 #include <algorithm>
+#include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "foundation/buffer.h"
@@ -21,63 +23,143 @@ struct Levels {
   int64_t lowest = 0;
   int64_t last = 0;
 };
-struct OpenLevels {
+
+// The arrays, dictionaries and strings that a content has begun and not ended, as one that was cut off does.
+class OpenObjects {
+ public:
+  // From a delimiter to behind it, or behind the whole name or string.
+  Cursor Pass(Cursor p, Cursor end) {
+    const bool isPair = end - p > 1 && p[1] == *p;
+    if (*p == '/') return SkipName(p, end);
+    if (*p == '(' || (*p == '<' && !isPair)) return passString(p, end);
+    if (*p == '[') closers_ += ']';
+    if (*p == '<') closers_ += ">>";
+    if (*p == ']' && closers_.ends_with("]")) closers_.pop_back();
+    if (*p == '>' && closers_.ends_with(">")) closers_.pop_back();
+    return p + (*p == '<' ? 2 : 1);
+  }
+  std::string Closers() const { return {closers_.rbegin(), closers_.rend()}; }
+
+ private:
+  Cursor passString(Cursor p, Cursor end) {
+    const Cursor behind = SkipString(p, end);
+    if (behind < end) return behind;
+    if (*p == '(') {
+      closers_.append(openParentheses(p, end), ')');
+    } else if (end[-1] != '>') {
+      closers_ += '>';
+    }
+    return end;
+  }
+
+  static size_t openParentheses(Cursor p, Cursor end) {
+    size_t depth = 0;
+    for (; p < end; ++p) {
+      if (*p == '(') ++depth;
+      if (*p == ')') --depth;
+      if (*p == '\\' && end - p > 1) ++p;
+    }
+    return depth;
+  }
+
+  std::string closers_;  // the innermost last
+};
+
+struct ContentEnd {
   Levels states;        // saved graphics states
   Levels marks;         // marked content: a hidden layer, among others
   size_t enclosed = 0;  // bytes at the start that stand between "q" and "Q" already
+  size_t size = 0;      // without an image whose data is cut off
+  std::string closing;  // ends the objects, the path and the text object that are left open
 };
 
+// At "EI", or at the end. The data need not end with white space.
 Cursor skipImageData(Cursor p, Cursor end) {
-  for (; p < end; ++p) {
-    if (IsWhiteSpace(*p) && IsKeyword("EI", p + 1, end)) break;
+  for (Cursor at = p; at < end; ++at) {
+    if (IsWhiteSpace(*at) && IsKeyword("EI", at + 1, end)) return at + 1;
   }
+  while (p < end && !IsKeyword("EI", p, end)) ++p;
   return p;
 }
 
-OpenLevels countLevels(std::span<const uint8_t> content) {
-  OpenLevels levels;
-  const Levels &states = levels.states, &marks = levels.marks;
-  bool isEnclosed = true;
+bool leavesPathOpen(std::string_view lastOperator) {
+  constexpr std::string_view kPathOperators[] = {"m", "l", "c", "v", "y", "h", "re", "W", "W*"};
+  return std::ranges::count(kPathOperators, lastOperator) > 0;
+}
+
+ContentEnd readToEnd(std::span<const uint8_t> content) {
+  ContentEnd result;
+  const Levels &states = result.states, &marks = result.marks;
+  OpenObjects objects;
+  std::string_view word;
+  std::optional<size_t> imageStart;
+  bool isEnclosed = true, isInText = false;
   const Cursor end = content.data() + content.size();
   for (Cursor p = SkipSpaceAndComments(content.data(), end); p < end; p = SkipSpaceAndComments(p, end)) {
     isEnclosed &= states.last > 0 || IsKeyword("q", p, end);
     if (IsKeywordEnd(*p)) {
-      p = *p == '(' || *p == '/' ? SkipObject(p, end) : p + 1;
+      p = objects.Pass(p, end);
       continue;
     }
     const Cursor start = p;
     while (p < end && !IsKeywordEnd(*p)) ++p;
-    const std::string_view word(reinterpret_cast<const char*>(start), static_cast<size_t>(p - start));
-    if (word == "q") levels.states.Open();
-    if (word == "Q") levels.states.Close();
-    if (word == "BMC" || word == "BDC") levels.marks.Open();
-    if (word == "EMC") levels.marks.Close();
+    word = {reinterpret_cast<const char*>(start), static_cast<size_t>(p - start)};
+    if (word == "q") result.states.Open();
+    if (word == "Q") result.states.Close();
+    if (word == "BMC" || word == "BDC") result.marks.Open();
+    if (word == "EMC") result.marks.Close();
+    if (word == "BT") isInText = true;
+    if (word == "ET") isInText = false;
+    if (word == "BI") imageStart = start - content.data();
+    if (word == "EI") imageStart.reset();
     if (word == "ID") p = skipImageData(p, end);
     if (isEnclosed && states.last == 0 && marks.last == 0 && marks.lowest == 0) {
       const Cursor next = SkipSpaceAndComments(p, end);
-      if (IsWhiteSpace(next[-1])) levels.enclosed = static_cast<size_t>(next - content.data());
+      if (IsWhiteSpace(next[-1])) result.enclosed = static_cast<size_t>(next - content.data());
     }
   }
-  return levels;
+  result.size = imageStart.value_or(content.size());
+  if (const std::string closers = objects.Closers(); !closers.empty() && !imageStart) {
+    result.closing = closers + '\n';
+  }
+  if (leavesPathOpen(word)) result.closing += "n\n";
+  if (isInText) result.closing += "ET\n";
+  return result;
 }
 
 void writeTimes(CStream& content, std::string_view text, int64_t times) {
   for (; times > 0; --times) content.Write(text);
 }
 
+void endLine(CStream& content) {
+  const std::span<const uint8_t> written = content.Contents();
+  if (!written.empty() && written.back() != '\n') content.Write("\n");
+}
+
 }  // namespace
 
+int32_t closeFrom(CStream& content, size_t start) {
+  const ContentEnd end = readToEnd(content.Contents().subspan(start));
+  content.Truncate(static_cast<int64_t>(start + end.size));
+  content.SetMemPos(content.GetMemSize());
+  if (!end.closing.empty()) endLine(content);
+  content.Write(end.closing);
+  return content.GetError();
+}
+
 int32_t encloseFrom(CStream& content, size_t start) {
-  const auto [states, marks, enclosed] = countLevels(content.Contents().subspan(start));
+  const auto [states, marks, enclosed, size, closing] = readToEnd(content.Contents().subspan(start));
   start += enclosed;
-  const Bytes rest(content.Contents().subspan(start));
+  const Bytes rest(content.Contents().subspan(start, size - enclosed));
+  if (rest.empty() && closing.empty()) return content.GetError();
+  content.Truncate(static_cast<int64_t>(start));
   content.SetMemPos(static_cast<int64_t>(start));
-  if (rest.empty()) return content.GetError();
   const int64_t saves = 1 - states.lowest;
   writeTimes(content, "q\n", saves);
   writeTimes(content, "/Span BMC\n", -marks.lowest);
   content.Write(rest.data(), std::ssize(rest));
-  if (rest[rest.size() - 1] != '\n') content.Write("\n");
+  endLine(content);
+  content.Write(closing);
   writeTimes(content, "EMC\n", marks.last - marks.lowest);
   writeTimes(content, "Q\n", saves + states.last);
   return content.GetError();

@@ -337,6 +337,12 @@ TEST(EncloseFrom, LeavesOutWhatIsEnclosedAlready) {
       {"q Q\nq 1 w", "q Q\nq\nq 1 w\nQ\nQ\n"},
       {"q /A BMC Q\nEMC\n", "q\nq /A BMC Q\nEMC\nQ\n"},
       {"q Q", "q\nq Q\nQ\n"},  // the next operator would stick to it
+      // Cut off.
+      {"BT (a(b\\", "q\nBT (a(b\\\n))\nET\nQ\n"},
+      {"[<41>-5<4", "q\n[<41>-5<4\n>]\nQ\n"},
+      {"/P<</A[(b)", "q\n/P<</A[(b)\n]>>\nQ\n"},
+      {"1 w BI/W 9 ID abc", "q\n1 w \nQ\n"},
+      {"BI/W 1 ID aEI 0 0 m", "q\nBI/W 1 ID aEI 0 0 m\nn\nQ\n"},
   };
   for (const auto& [before, after] : cases) {
     DEDIRO::CStream content(64);

@@ -145,6 +145,16 @@ TEST_F(Importing, ShowsAStampOnAPageThatEndsInsideAHiddenLayer) {
   EXPECT_EQ(says("pdftotext -l 1", "-"), "Paid");
 }
 
+TEST_F(Importing, ShowsAStampOnAPageThatIsCutOffInsideAString) {
+  merge(twoPages("", {"<<>>", StreamOf("BT (The rest of this li")}, "/Contents 8 0 R"));
+  rbpdfEditPage(pdf, 1);
+  rbpdfSetFontA(pdf, "Helvetica", fsNone, 10, false, cp1252);
+  rbpdfWriteTextA(pdf, 30, 30, "Paid", 4);
+  rbpdfEndPage(pdf);
+  close();
+  EXPECT_EQ(says("pdftotext -l 1", "-"), "Paid");
+}
+
 TEST_F(Importing, LetsAStampStandWhereItIsPut) {
   const std::string contents[] = {"q Q 2 0 0 2 0 0 cm", "q 2 0 0 2 0 0 cm q /T<</A(Q)>>DP q",
                                   "Q 2 0 0 2 0 0 cm",

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "content/canvas.h"
+#include "content/enclose.h"
 #include "document/context.h"
 #include "document/state/resources.h"
 #include "import/document/raw_copy.h"
@@ -129,6 +130,7 @@ Bytes joinContents(Import& importer, const Value& contents, CStream& out) {
   constexpr std::string_view kRestore = "Q\n";
   std::optional<bool> isEnclosed;
   Bytes original;
+  const size_t start = out.Contents().size();
   out.SetMemPos(out.GetMemSize());
   for (const Value& stream : contentStreamsOf(contents)) {
     auto [data, packed] = decodeContent(importer, stream);
@@ -145,6 +147,7 @@ Bytes joinContents(Import& importer, const Value& contents, CStream& out) {
     out.Write(data.data(), std::ssize(data) - (last == '\r' || last == '\n' || last == ' '));
     out.Write("\n");
   }
+  throwIfFailed(closeFrom(out, start));
   if (isEnclosed == true) out.Write(kRestore);
   throwIfFailed(out.GetError());
   return original;
