@@ -233,9 +233,10 @@ TEST(Hints, LeadToTheObjectsOfALinearizedFile) {
 TEST(HybridFiles, HaveTheObjectsThatOnlyTheirStreamLists) {
   const std::string header = "%PDF-1.5\n";
   const std::string hidden = "2 0 obj 42 endobj\n";
-  const std::string entry = {1, static_cast<char>(header.size()), 0};
+  // A column may be wider than its numbers need.
+  const std::string entry = {1, static_cast<char>(header.size()), 0, 0, 0, 0, 0, 0};
   std::string text =
-      header + hidden + "3 0 obj" + StreamOf(entry, "/W[1 1 1]/Size 4/Index[2 1]") + " endobj\n";
+      header + hidden + "3 0 obj" + StreamOf(entry, "/W[1 1 6]/Size 4/Index[2 1]") + " endobj\n";
   text += "xref\n0 0\ntrailer<</Size 4/Root 2 0 R/XRefStm " + std::to_string(header.size() + hidden.size()) +
           ">>\nstartxref\n" + std::to_string(text.size());
   ObjectFile file{Bytes(octetsOf(text))};

@@ -160,7 +160,8 @@ class XRefReader {
 
   const Dict& readStream(const Dict& stream) {
     const std::vector<uint32_t> widths = stream["/W"].Numbers<uint32_t>();
-    if (widths.size() < 3 || widths[0] == 0 || widths[0] > 4 || widths[1] > 8 || widths[2] > 4) {
+    constexpr uint32_t kWidest = sizeof(uint64_t);
+    if (widths.size() < 3 || widths[0] == 0 || std::max({widths[0], widths[1], widths[2]}) > kWidest) {
       throw CDrvException(kBadTrailer);
     }
     objCount_ = std::max(objCount_, stream["/Size"].UInt().value_or(0));
