@@ -35,8 +35,23 @@ std::vector<Value> itemsOf(const Value& value) {
   return items;
 }
 
-// The numbers in all "N G obj" of a file, wherever they stand.
-std::unordered_set<uint32_t> headersIn(std::string_view file) {
+// Behind the data of the stream whose header ends here; 0 when no stream that the file lists does.
+size_t endOfStreamAt(const CPDFFile& input, uint32_t number, size_t headerEnd) {
+  const std::span<const uint8_t> file = input.Contents();
+  const uint8_t* const end = file.data() + file.size();
+  const Value object = input.GetObject(number);
+  if (!object || object.Identity() != SkipSpaceAndComments(file.data() + headerEnd, end)) return 0;
+  const Dict stream = object.AsDict();
+  if (!stream.IsStream()) return 0;
+  std::span<const uint8_t> data;
+  codeOf([&] { data = streamBytes(stream); });  // a damaged one is searched as well
+  return data.empty() ? 0 : static_cast<size_t>(data.data() + data.size() - file.data());
+}
+
+// The numbers in all "N G obj" of a file, wherever they stand, but for the data of streams: another file can
+// be attached there.
+std::unordered_set<uint32_t> headersIn(const CPDFFile& input) {
+  const std::string_view file = DEDIRO::charsOf(input.Contents());
   constexpr std::string_view kKeyword = " obj";
   constexpr std::string_view kDigits = "0123456789";
   std::unordered_set<uint32_t> numbers;
@@ -46,7 +61,9 @@ std::unordered_set<uint32_t> headersIn(std::string_view file) {
     const size_t start = file.find_last_not_of(kDigits, end) + 1;
     const auto* p = reinterpret_cast<const uint8_t*>(file.data() + start);
     uint32_t number = 0;
-    if (DEDIRO::ParseUInt(p, p + (at - start), p, number)) numbers.insert(number);
+    if (!DEDIRO::ParseUInt(p, p + (at - start), p, number)) continue;
+    numbers.insert(number);
+    at = std::max(at, endOfStreamAt(input, number, at + kKeyword.size()));
   }
   return numbers;
 }
@@ -119,7 +136,7 @@ class ObjectList {
     const uint32_t number = object.ObjectNumber();
     require(!input_.IsDamaged(number), kBadReference);
     if (!object.IsMissingObject() || input_.IsListed(number)) return;
-    if (!headers_) headers_ = headersIn(DEDIRO::charsOf(input_.Contents()));
+    if (!headers_) headers_ = headersIn(input_);
     require(!headers_->contains(number), kBadReference);
   }
 

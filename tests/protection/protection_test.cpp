@@ -176,6 +176,19 @@ TEST(WholeFile, KeepsAllThatItHasAndLeavesTheInstanceAlone) {
   EXPECT_EQ(pdf.TakeErrors(), "");
 }
 
+// The catalogue refers to an object that is not there, and an attached file has one of that number.
+TEST(WholeFile, IsNotJudgedByTheFilesThatAreAttachedToIt) {
+  const std::string path = TestFile("attached.pdf");
+  std::ofstream(path) << SmallPdf(
+      {"<</Type/Catalog/Pages 2 0 R/Metadata 77 0 R/Names<</EmbeddedFiles<<"
+       "/Names[(a)<</Type/Filespec/F(a)/EF<</F 4 0 R>>>>]>>>>>>",
+       "<</Type/Pages/Kids[3 0 R]/Count 1>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]>>",
+       StreamOf("%PDF-1.4\n77 0 obj\n(x)\nendobj\n")});
+  Engine pdf;
+  EXPECT_EQ(rbpdfEncryptPDF(pdf, path.c_str(), "a", "b", klAES128, 0), 0);
+  EXPECT_EQ(pdf.TakeErrors(), "");
+}
+
 TEST(WholeFile, IsRefusedWhereACopyWouldLoseSomething) {
   Engine pdf;
   const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R>>";
