@@ -45,6 +45,8 @@ class CCMapParser::Reader {
   std::string string();
 
   // The mapping sections (cmap_sections.cpp), each from behind its opening keyword up to the closing one.
+  // Comments mean nothing there.
+  void nextValue() { p_ = DEDIRO::SkipSpaceAndComments(p_, end_); }
   void ParseCodespaceRanges();
   void ParseNotdefChars();
   void ParseNotdefRanges();
@@ -52,7 +54,7 @@ class CCMapParser::Reader {
   void ParseCIDRanges();
   void ParseBfChars();
   void ParseBfRanges();
-  bool moreEntries() const { return p_ < end_ && *p_ != 'e'; }
+  bool moreEntries();
   uint32_t ReadHexCode(uint32_t& code);
   uint32_t readSpan(uint32_t& first, uint32_t& last);
   uint32_t readCID();

@@ -3,6 +3,11 @@
 
 namespace DRV_FONT {
 
+bool CCMapParser::Reader::moreEntries() {
+  nextValue();
+  return p_ < end_ && *p_ != 'e';
+}
+
 // A code like <8140>; returns its length in bytes.
 uint32_t CCMapParser::Reader::ReadHexCode(uint32_t& code) {
   if (p_ == end_ || *p_ != '<') fail();
@@ -16,7 +21,7 @@ uint32_t CCMapParser::Reader::ReadHexCode(uint32_t& code) {
   }
   if (p_ == end_ || digits == 0 || digits > 8 || digits % 2 != 0) fail();
   ++p_;
-  skipSpace();
+  nextValue();
   return static_cast<uint32_t>(digits / 2);
 }
 
@@ -29,7 +34,7 @@ uint32_t CCMapParser::Reader::readSpan(uint32_t& first, uint32_t& last) {
 uint32_t CCMapParser::Reader::readCID() {
   uint32_t cid;
   if (!DEDIRO::ParseUInt(p_, end_, p_, cid)) fail();
-  skipSpace();
+  nextValue();
   return cid;
 }
 
@@ -129,7 +134,7 @@ void CCMapParser::Reader::ParseBfRanges() {
       ReadBfDestination(*range, first, last);
     } else {
       p_ = DEDIRO::SkipObject(p_, end_);
-      skipSpace();
+      nextValue();
     }
   }
 }
@@ -139,12 +144,12 @@ void CCMapParser::Reader::ReadBfDestination(TCodespaceRange& range, uint32_t fir
   if (p_ == end_) return;
   if (*p_ != '[') return AddBfEntry(range, first, last);
   ++p_;
-  skipSpace();
+  nextValue();
   for (uint64_t code = first; code <= last; ++code) {
     AddBfEntry(range, static_cast<uint32_t>(code), static_cast<uint32_t>(code));
   }
   if (p_ < end_) ++p_;
-  skipSpace();
+  nextValue();
 }
 
 void CCMapParser::Reader::AddBfEntry(TCodespaceRange& range, uint32_t first, uint32_t last) {
@@ -161,7 +166,7 @@ void CCMapParser::Reader::AddBfEntry(TCodespaceRange& range, uint32_t first, uin
   }
   if (p_ == end_ || digits < 4 || digits % 2 != 0) fail();
   ++p_;
-  skipSpace();
+  nextValue();
   cmap_.mappings_.add(range, first, last, {units, digits / 4});
 }
 
