@@ -104,8 +104,9 @@ Reach reachOf(const DRV_FONT::IFont& font) {
   }
   // Brackets reach a little deeper than letters; the box of a font that also has formulas, much deeper.
   constexpr int kBelowLetters = 100;
+  constexpr int kDeepestLetters = 500;
   const DRV_FONT::TFontMetrics& metrics = font.GetMetrics();
-  const int descent = -std::abs(metrics.descent);
+  const int descent = -std::min(std::abs(metrics.descent), kDeepestLetters);
   const int lowest = std::min(descent, std::max<int>(metrics.fontBBox[1], descent - kBelowLetters));
   return {lowest / 1000.0, 1};
 }
