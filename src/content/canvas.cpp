@@ -43,6 +43,16 @@ int32_t encloseContent(PageContent& content) {
   return content.GetError();
 }
 
+// Of the first content that shows the template; null when none does.
+const PageResources* findLender(const Document& doc, const CPDFPage& form) {
+  for (const auto* contents : {&doc.pages, &doc.templates}) {
+    for (const auto& content : *contents) {
+      if (content && content->FindResourceUse(form)) return &*content;
+    }
+  }
+  return nullptr;
+}
+
 void popCanvas(Document& doc) {
   OpenCanvas canvas = std::move(doc.canvases.back());
   doc.canvases.pop_back();
@@ -102,6 +112,9 @@ int32_t openCanvas(Context& context, CPDFPage& page) {
   if (page.writer) return isPage(page) ? kPageIsOpen : kSameTemplate;
   if (const int32_t code = page.LoadContent(); code < 0) return code;
   if (const int32_t code = encloseContent(page.content); code < 0) return code;
+  if (const PageResources* lender = page.borrowsResources ? findLender(doc, page) : nullptr) {
+    page.KeepBorrowedResources(*lender);
+  }
   auto writer = std::make_unique<CContentWriter>(page, doc.gState);
   writer->SetStructure(&*doc.structure);
   writer->BeginEdition();

@@ -105,6 +105,7 @@ TEST(Scan, SkipsWholeObjects) {
   EXPECT_EQ(rest(SkipDict, "<</A<</B(>>)>>/C[>>]/D<41>>>x"), "x");
   EXPECT_EQ(rest(SkipDict, "<41>x"), "x");
   EXPECT_EQ(rest(SkipObject, "<>x"), "x");
+  EXPECT_EQ(rest(SkipObject, "[<4(1%>]x"), "x");
   EXPECT_EQ(rest(SkipObject, "/Name(x)"), "(x)");
   EXPECT_EQ(rest(SkipObject, "12"), "2");
   EXPECT_EQ(rest(SkipNameObject, "/Key  [1 2]x"), "x");
@@ -234,6 +235,8 @@ TEST(Scan, Strings) {
       {"(\\0001)", "\0001"sv, ""},
       {"()x", "", "x"},
       {"<41 42>x", "4142", "x", true},
+      {"<4(1\">x", "41", "x", true},
+      {"<414>x", "4140", "x", true},
       {"(open", "open", ""},
       {"(open\\", "open", ""},
   };

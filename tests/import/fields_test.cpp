@@ -42,6 +42,17 @@ TEST_F(ImportedFields, KeepTheirLookNamesAndValues) {
   EXPECT_TRUE(has("pages/2/Annots/1", "/Opt[()[(e)(E)](f)]/V(e)"));
 }
 
+TEST_F(ImportedFields, FindTheirFontWhateverItsNameEscapes) {
+  std::string file = form();
+  const std::string plain = "/F 9 Tf .5 g", escaped = "/#46 9 Tf   ";
+  file.replace(file.find(plain), plain.size(), escaped);
+  merge(file);
+  TPDFFieldEx field{};
+  field.StructSize = sizeof field;
+  for (uint32_t handle = 0; !field.FieldFont; ++handle) ASSERT_TRUE(rbpdfGetFieldEx(pdf, handle, &field));
+  EXPECT_STREQ(field.FieldFont, "Courier");
+}
+
 TEST_F(ImportedFields, EachOfTwoMergedFormsKeepsItsFieldsAndFonts) {
   merge(form());
   merge(form("Times-Bold"));

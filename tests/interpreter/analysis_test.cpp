@@ -6,6 +6,8 @@
 #include <sstream>
 
 #include "interpreter/scene.h"
+#include "support/engine.h"
+#include "support/pdf_check.h"
 #include "objects/color/color_space_special.h"
 #include "objects/graphics/shading.h"
 
@@ -158,6 +160,25 @@ TEST(ConvertColors, LeavesTheFormsAndPatternsOfOtherPages) {
   EXPECT_EQ(isColorPage(scene.context, false), 0);
   EXPECT_EQ(findForm(), copy);
   EXPECT_EQ(textOf(form.content), "0 1 0 rg 0 0 9 9 re f /X Do");
+}
+
+TEST(ConvertColors, LeavesTheTagsOfTemplates) {
+  const std::string path = TestFile("tags.pdf");
+  Engine pdf;
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
+  rbpdfCreateStructureTree(pdf);
+  rbpdfAppend(pdf);
+  const int32_t letterhead = rbpdfBeginTemplate(pdf, 200, 50);
+  rbpdfSetFontA(pdf, "Times", fsNone, 20, false, cp1252);
+  rbpdfSetFillColor(pdf, PDF_RED);
+  rbpdfOpenTagA(pdf, btP, nullptr, nullptr, nullptr);
+  rbpdfWriteTextA(pdf, 9, 9, "Letterhead", 10);
+  rbpdfCloseTag(pdf);
+  rbpdfEndTemplate(pdf);
+  rbpdfPlaceTemplate(pdf, letterhead, 50, 700, 0, 0);
+  EXPECT_TRUE(rbpdfConvertColors(pdf, ccfRGB_To_Gray) && rbpdfEndPage(pdf) && rbpdfCloseFile(pdf));
+  EXPECT_EQ(pdf.TakeErrors(), "");
+  EXPECT_NE(OutputOf("pdfinfo -struct-text '" + path + "'").find("\"Letterhead\""), std::string::npos);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "interpreter/scene.h"
 #include "interpreter/standards/standards.h"
 #include "support/engine.h"
+#include "support/pdf_check.h"
 #include "support/small_pdf.h"
 
 namespace Vidudi {
@@ -37,7 +38,7 @@ std::string fileWith(const std::string& content, int glyphWidth = 500) {
       "/FontDescriptor<</FontName/X/Flags 4>>>>]>>",
       StreamOf("begincmap\n/CMapName /My Fonts - X.otf def\n1 begincodespacerange <0000> <FFFF> "
                "endcodespacerange\n"
-               "1 beginbfchar <0001> <0041> endbfchar endcmap"),
+               "1 beginbfchar <0001> % a comment\n <0041> endbfchar endcmap"),
   });
 }
 
@@ -61,6 +62,42 @@ TEST(ImportedFonts, GlyphsOfAType3FontAreContent) {
   rbpdfConvertColors(pdf, ccfRGB_To_Gray);
   EXPECT_EQ(rbpdfIsColorPage(pdf, false), 0);
   EXPECT_EQ(pdf.TakeErrors(), "");
+}
+
+TEST(ImportedFonts, GlyphsOfOtherPagesKeepTheirColours) {
+  const std::string file = fileWith("BT /T 10 Tf (a)Tj ET");
+  Engine pdf;
+  openFirstPage(pdf, file);
+  EXPECT_TRUE(rbpdfConvertColors(pdf, ccfRGB_To_Gray) && rbpdfEndPage(pdf));
+  rbpdfImportPDFFile(pdf, 2, 1, 1);
+  rbpdfEditPage(pdf, 2);
+  EXPECT_EQ(rbpdfIsColorPage(pdf, false), 1);
+  EXPECT_EQ(pdf.TakeErrors(), "");
+}
+
+// A form without /Resources, opened by itself: its text is found, and both the old and the new are shown.
+TEST(ImportedForms, KeepTheFontsThatTheyHaveBorrowed) {
+  const std::string path = TestFile("borrowed.pdf");
+  const std::string file =
+      SmallPdf({"<</Pages 2 0 R>>", "<</Kids[3 0 R]/Count 1>>",
+                "<</MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</XObject<</X 5 0 R>>/Font<</F 6 0 R>>>>>>",
+                StreamOf("/X Do"),
+                StreamOf("BT /F 9 Tf 9 9 Td (Dear )Tj (Miller)Tj ET", "/Subtype/Form/BBox[0 0 99 99]"),
+                "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"});
+  Engine pdf;
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
+  rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage);
+  rbpdfOpenImportBuffer(pdf, file.data(), static_cast<uint32_t>(file.size()), ptOpen, "");
+  rbpdfImportPDFFile(pdf, 1, 1, 1);
+  ASSERT_TRUE(rbpdfEditTemplate2(pdf, 0));
+  rbpdfSetFontA(pdf, "Courier", fsNone, 9, false, cp1252);
+  TPDFStack stack;
+  rbpdfInitStack(pdf, &stack);
+  ASSERT_TRUE(rbpdfGetPageText(pdf, &stack) && rbpdfGetPageText(pdf, &stack));
+  EXPECT_TRUE(rbpdfReplacePageTextExA(pdf, "Jones", &stack) && rbpdfFlushPageContent(pdf, &stack));
+  EXPECT_TRUE(rbpdfEndTemplate(pdf) && rbpdfCloseFile(pdf));
+  EXPECT_EQ(pdf.TakeErrors(), "");
+  EXPECT_EQ(TextOf(path), "Dear Jones\n\f");
 }
 
 TEST(ImportedFonts, CompositeTextCanBeDeletedButNotReplacedByCodes) {

@@ -183,7 +183,7 @@ TEST(Parse, AFormInheritsTheStateAndGivesNothingBack) {
   scene.AddForm("/X", "BT (B)Tj ET /F1 20 Tf 5 Tc q");
   EXPECT_EQ(eventsOf(scene), "form;text (B) 0 0 6.67;end;text (A) 0 0 6.67;");
 
-  Scene stray("q /#58 Do Q");
+  Scene stray("/Device#52GB cs q /#58 Do Q");
   stray.AddForm("/X", "Q");
   EXPECT_EQ(eventsOf(stray), "form;end;229");
 }

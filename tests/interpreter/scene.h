@@ -47,7 +47,7 @@ struct Scene {
   CPDFPage& AddForm(std::string_view name, std::string_view content) {
     CPDFPage& form = newTemplate(context, {0, 0, 1000, 1000});
     form.content.Write(content);
-    form.SetNoResources();
+    form.borrowsResources = true;
     form.SetInUse();
     Page().AddResourceAs(form, name);
     return form;

@@ -71,6 +71,13 @@ TEST(Standards, Repairs) {
   EXPECT_TRUE(odd.colorKey.empty());
 }
 
+// What stands behind them stays, too.
+TEST(Standards, HexadecimalStringsGetWholeBytesAndNothingElse) {
+  Scene scene("BT /F1 9 Tf <486>Tj [<4 8\">5<48>]TJ <5C2>Tj (B)Tj ET");
+  EXPECT_EQ(normalizeContent(scene.Page(), 0), 0);
+  EXPECT_EQ(scene.Content(), "BT /F1 9 Tf (H`) Tj [(H)   5<48>]TJ (\\\\ )Tj (B)Tj ET");
+}
+
 TEST(Standards, EveryPageStartsAfresh) {
   Scene scene("1 0 0 rg BT /F1 9 Tf 3 Tr (A)Tj ET");
   for (int i = 0; i < 10; ++i) scene.AddPage("q q q f 0 1 0 0 k");

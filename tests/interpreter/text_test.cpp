@@ -1,6 +1,7 @@
 // Reading the text of a page one operator at a time, and replacing it.
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <map>
 
 #include "interpreter/parser/base_adaptor.h"
@@ -63,6 +64,9 @@ TEST(PageText, IsReplaced) {
       {"(A)Tj (C)Tj", "", 0, "\n[-667]TJ\n(C)Tj"},
       {"[(A)-33(B)]TJ (C)Tj", "", 1, "[(A)-700]TJ\n(C)Tj"},
       {"[-500(AB)]TJ (C)Tj", "A", 0, "\n[-500(A)-667]TJ\n(C)Tj"},
+      // What the marks around it say in its place goes too.
+      {"/A<</E(x)>>BDC /B<</ActualText<41>/MCID 0/#41lt(A)>>BDC /C BMC (A)Tj EMC EMC /D<</E(y)>>BDC", "B", 0,
+       "/A<<>>BDC /B<</MCID 0>>BDC /C BMC \n(B)Tj\nEMC EMC /D<</E(y)>>BDC"},
   };
   const std::string start = "BT /F1 10 Tf ";
   for (const Case& c : cases) {
@@ -125,6 +129,13 @@ TEST(PageText, StaysWhereSomethingIsPaintedThroughIt) {
       {"ET Q 0 0 9 9 re f", 0},
       {"ET BT (hidden, too)Tj ET", 0},
   };
+  Scene beginsEmpty("BT /F1 10 Tf 7 Tr [()5(A)]TJ ET 0 0 9 9 re f");
+  TPDFStack first;
+  initStack(beginsEmpty.context, first);
+  getPageText(beginsEmpty.context, first);
+  first.DeleteKerningAt = 1;
+  EXPECT_EQ(replacePageText(beginsEmpty.context, "", first), kCannotReplaceMultibyte);
+
   for (const Case& c : cases) {
     Scene scene(std::string("q BT /F1 10 Tf 7 Tr (A)Tj ") + c.behind);
     TPDFStack stack;
@@ -136,6 +147,40 @@ TEST(PageText, StaysWhereSomethingIsPaintedThroughIt) {
     EXPECT_EQ(replacePageText(scene.context, "", same), c.answer) << c.behind;
     EXPECT_EQ(replacePageText(scene.context, "X", same), 0) << "the new text clips in its place";
   }
+}
+
+// The answer for one text is used again for others.
+TEST(PageText, EachClipIsJudgedByWhatIsPaintedThroughIt) {
+  Scene scene(
+      "BT /F1 9 Tf 7 Tr (needed)Tj (needed)Tj ET q BT (free)Tj (free)Tj ET Q BT (needed)Tj ET "
+      "0 0 9 9 re f BT (free)Tj (free)Tj ET");
+  TPDFStack stack;
+  initStack(scene.context, stack);
+  while (getPageText(scene.context, stack) == kAnswerKnown) {
+    const int32_t expected = codesOf(stack) == "needed" ? int32_t{kCannotReplaceMultibyte} : 0;
+    EXPECT_EQ(replacePageText(scene.context, "", stack), expected) << codesOf(stack);
+  }
+}
+
+TEST(PageText, IsNoLongerReadAloudWhenItHasBeenReplaced) {
+  const std::string path = TestFile("tagged.pdf");
+  Engine pdf;
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
+  rbpdfCreateStructureTree(pdf);
+  rbpdfAppend(pdf);
+  rbpdfSetFontA(pdf, "Times", fsNone, 20, false, cp1252);
+  for (const char* name : {"Miller", "Smith"}) {
+    rbpdfOpenTagA(pdf, btSpan, nullptr, name, nullptr);
+    rbpdfWriteTextA(pdf, 80, 500, name, static_cast<uint32_t>(std::strlen(name)));
+    rbpdfCloseTag(pdf);
+  }
+  TPDFStack stack;
+  rbpdfInitStack(pdf, &stack);
+  EXPECT_TRUE(rbpdfGetPageText(pdf, &stack) && rbpdfReplacePageText(pdf, "Jones", &stack));
+  EXPECT_TRUE(rbpdfFlushPageContent(pdf, &stack) && rbpdfEndPage(pdf) && rbpdfCloseFile(pdf));
+  const std::string file = ReadFile(path);
+  EXPECT_EQ(file.find("Miller"), file.npos);
+  EXPECT_NE(file.find("/Alt(Smith)"), file.npos);
 }
 
 // Where pdftotext finds a word.

@@ -320,7 +320,7 @@ TEST(Page, EveryKeyOfAPage) {
   page.metadata = &metadata;
   page.optionalContent = &layer;
   page.thumbnail = &thumbnail;
-  page.SetNoResources();
+  page.borrowsResources = true;
 
   ObjectFrame frame;
   save(frame, page, TestFile("page.pdf"));
@@ -338,7 +338,7 @@ TEST(Page, TemplateKeys) {
   CPDFTransparencyGroup group;
   CPDFPage form(64, ResourceKind::Template);
   form.SetInUse();
-  form.SetNoResources();
+  form.borrowsResources = true;
   form.transparencyGroup = &group;
   form.structParent = 3;
   EXPECT_EQ(written(form).substr(0, 77),

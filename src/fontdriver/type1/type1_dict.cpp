@@ -158,7 +158,7 @@ void readHeader(std::span<const uint8_t> sample, TType1Header& header) {
       const DEDIRO::TPDFString name = DEDIRO::ParsePDFString(p, end);
       if (!name.found) failType1(kReadFailed);
       std::string family = name.value;
-      if (name.isHex && DEDIRO::HexToBin(name.value, family) < 0) failType1(kReadFailed);
+      if (name.isHex) DEDIRO::HexToBin(name.value, family);
       header.familyName = DEDIRO::AnsiToUnicode(family);
       p = name.next;
     } else if (key == "isFixedPitch") {

@@ -60,15 +60,16 @@ class BracketStack {
   size_t depth_ = 0;
 };
 
-// From an opening bracket to behind the one that closes it. Single "<" and ">" are counted, which serves
-// dictionaries and hexadecimal strings alike. Braces are brackets in PostScript text only. Nesting that no
-// real file has ends the skip at the end of the range.
+// From an opening bracket, or a "<" of either kind, to behind the one that closes it. Braces are brackets in
+// PostScript text only. Nesting that no real file has ends the skip at the end of the range.
 Cursor skipBrackets(Cursor p, Cursor end, bool postScript) {
   BracketStack open;
   while (p < end) {
     const uint8_t c = *p;
-    if (c == '(') {
-      p = skipLiteralString(p, end);
+    const bool isPair = p + 1 < end && p[1] == c;
+    if (c == '(' || (c == '<' && !isPair)) {
+      p = c == '(' ? skipLiteralString(p, end) : skipHexString(p, end);
+      if (open.empty()) return p;
       continue;
     }
     if (c == '%') {
@@ -78,11 +79,11 @@ Cursor skipBrackets(Cursor p, Cursor end, bool postScript) {
     const bool brace = postScript && (c == '{' || c == '}');
     if (c == '[' || c == '<' || (brace && c == '{')) {
       if (!open.push(c)) return end;
-    } else if (c == ']' || c == '>' || brace) {
+    } else if (c == ']' || (c == '>' && isPair) || brace) {
       open.close(c == ']' ? '[' : c == '>' ? '<' : '{');
-      if (open.empty()) return p + 1;
+      if (open.empty()) return p + (c == '>' ? 2 : 1);
     }
-    ++p;
+    p += isPair && (c == '<' || c == '>') ? 2 : 1;
   }
   return end;
 }

@@ -63,10 +63,12 @@ Cursor readLiteral(Cursor p, Cursor end, std::string& value) {
   return end;
 }
 
+// Readers pass over whatever is no digit, and complete the last byte.
 Cursor readHexText(Cursor p, Cursor end, std::string& value) {
   for (; p < end && *p != '>'; ++p) {
-    if (!IsHexWhiteSpace(*p) && *p != '\\') value += static_cast<char>(*p);
+    if (HexDigit(*p) >= 0) value += static_cast<char>(*p);
   }
+  if (value.size() % 2 != 0) value += '0';
   return p;
 }
 

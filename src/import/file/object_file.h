@@ -10,6 +10,8 @@
 #include <span>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "foundation/buffer.h"
@@ -71,6 +73,9 @@ class ObjectFile {
   CopyLimit* GetCopyLimit() const { return copyLimit_; }
   void SetCopyLimit(CopyLimit* limit) const { copyLimit_ = limit; }
 
+  // Keys that a file writes with needless escapes, as all others are written.
+  std::string_view KeepKey(std::string key) const { return *keys_.insert(std::move(key)).first; }
+
   void Note(Finding finding) const { findings_ |= finding; }
   uint32_t GetDocFlags() const { return findings_; }
 
@@ -94,6 +99,7 @@ class ObjectFile {
   std::vector<Dict> trailers_;    // the newest first
   std::unique_ptr<Decryption> decryption_;
   mutable std::unordered_map<uint32_t, std::unique_ptr<TObjStream>> objStreams_;
+  mutable std::unordered_set<std::string> keys_;
   mutable uint32_t streamsBeingLoaded_ = 0;
   mutable uint32_t findings_ = 0;
   mutable CopyLimit* copyLimit_ = nullptr;

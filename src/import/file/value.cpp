@@ -4,6 +4,7 @@
 #include <limits>
 #include <utility>
 
+#include "foundation/syntax/name.h"
 #include "foundation/syntax/scan.h"
 #include "import/file/copy_limit.h"
 #include "import/file/decryption.h"
@@ -56,10 +57,6 @@ Cursor skipValue(Cursor p, Cursor end) {
 
 // An array or a dictionary that is never closed ends with its object.
 bool endsObject(Cursor p, Cursor end) { return p >= end || (*p == 'e' && IsKeyword("endobj", p, end)); }
-
-bool isSameName(std::string_view token, std::string_view name) {
-  return token == name || (token.find('#') != std::string_view::npos && nameOfToken(token).text() == name);
-}
 
 template <class T, class Source>
 bool store(T& target, Source&& value) {
@@ -158,14 +155,10 @@ std::string_view Value::NameToken() const {
   return IsName() ? textBetween(text_, SkipName(text_, holder_.end)) : std::string_view();
 }
 
-bool Value::IsName(std::string_view name) const { return IsName() && isSameName(NameToken(), name); }
+bool Value::IsName(std::string_view name) const { return IsName() && IsSameName(NameToken(), name); }
 
 int32_t Value::NameIndex(std::span<const std::string_view> names) const {
-  if (!IsName()) return -1;
-  const std::string_view token = NameToken();
-  const auto found =
-      std::ranges::find_if(names, [&](std::string_view name) { return isSameName(token, name); });
-  return found == names.end() ? -1 : static_cast<int32_t>(found - names.begin());
+  return IsName() ? FindName(names, NameToken()) : -1;
 }
 
 TPDFName Value::Name() const {
@@ -180,10 +173,7 @@ std::string Value::String() const {
   TPDFString string = ParsePDFString(text_, holder_.end);
   std::string& bytes = string.value;
   NoteCopy(bytes.size());
-  if (string.isHex) {
-    if (bytes.size() % 2 != 0) bytes += '0';
-    if (HexToBin(bytes, bytes) < 0) return {};
-  }
+  if (string.isHex) HexToBin(bytes, bytes);
   const Decryption* decryption = holder_.file->GetDecryption();
   if (decryption && holder_.key.number != 0) decryption->DecryptString(holder_.key, bytes);
   return std::move(bytes);
@@ -317,15 +307,16 @@ Dict::Dict(const Value& value) : self_(value) {
     const std::string_view key = textBetween(p, keyEnd);
     p = SkipSpaceAndComments(keyEnd, end);
     if (isOver(p)) break;
-    hasEscapedKeys_ |= key.find('#') != std::string_view::npos;
-    entries_.push_back({key, p});
+    const bool isEscaped = key.find('#') != std::string_view::npos;
+    hasEscapedKeys_ |= isEscaped;
+    entries_.push_back({isEscaped ? value.holder_.file->KeepKey(nameOfToken(key).token()) : key, p});
   }
   textEnd_ = isPair(p, end, '>') ? p + 2 : p;
 }
 
 Value Dict::operator[](std::string_view key) const {
   for (auto entry = entries_.rbegin(); entry != entries_.rend(); ++entry) {
-    if (hasEscapedKeys_ ? isSameName(entry->key, key) : entry->key == key) {
+    if (hasEscapedKeys_ ? IsSameName(entry->key, key) : entry->key == key) {
       return Value::Resolve(self_.holder_, entry->value);
     }
   }

@@ -183,7 +183,7 @@ class Array {
 class Dict {
  public:
   struct Entry {
-    std::string_view key;  // as it stands in the file, escapes included
+    std::string_view key;  // a name token: only what must be escaped is
     Value value;           // may be null
   };
 

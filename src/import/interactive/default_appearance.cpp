@@ -68,7 +68,7 @@ struct FormFonts {
 };
 
 IFont* findFont(const NamedFonts& fonts, std::string_view name) {
-  const auto found = fonts.find(name);
+  const auto found = fonts.find(nameOfToken(name).text());
   return found == fonts.end() ? nullptr : found->second;
 }
 

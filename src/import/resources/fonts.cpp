@@ -178,6 +178,7 @@ IFont& readType3Font(Import& importer, const Dict& dict, FontList& fonts) {
   readOptional(dict["/FontBBox"], glyphs.fontBBox, kBadFontDictionary);
   readOptional(dict["/FontMatrix"], glyphs.fontMatrix, kBadFontDictionary);
   glyphs.procedures = readCharProcs(importer, dict["/CharProcs"]);
+  glyphs.haveResources = dict.Has("/Resources");
   return fonts.Add(std::make_unique<CPDFType3>(fonts.nextHandle(), std::move(record), std::move(glyphs)));
 }
 
@@ -185,7 +186,6 @@ void readType3Resources(Import& importer, const Value& value, IFont& font) {
   if (font.GetFontType() != ftType3) return;
   auto& type3 = static_cast<CPDFType3&>(font);
   const Value resources = value["/Resources"];
-  type3.hasResources = static_cast<bool>(resources);
   ContentNames names;
   for (const TGlyphProcedure& glyph : type3.GetGlyphs().procedures) {
     const ContentNames& more = namesOf(importer, *glyph.content);
@@ -290,7 +290,7 @@ NamedFonts readFormFonts(Import& importer, const Value& defaultResources) {
   for (const Dict::Entry& entry : defaultResources["/Font"].AsDict()) {
     IFont* font = nullptr;
     if (entry.value) attempt([&] { font = readFormFont(importer, entry.key, entry.value); });
-    if (font) fonts[entry.key] = font;
+    if (font) fonts[nameOfToken(entry.key).text()] = font;
   }
   return fonts;
 }

@@ -3,7 +3,7 @@
 // imported font that is written again as it was read (pdffonts/imported/imported_font.h).
 #pragma once
 
-#include <string_view>
+#include <string>
 #include <unordered_map>
 
 #include "import/document/import.h"
@@ -17,8 +17,8 @@ DRV_FONT::IFont* readFont(Import& importer, const Value& value);
 // Under which the object map has the fonts of the form: they are objects apart from those of the pages.
 struct FormFontRole {};
 
-// By the name tokens of the input, which they point into.
-using NamedFonts = std::unordered_map<std::string_view, DRV_FONT::IFont*>;
+// By their names, without escapes.
+using NamedFonts = std::unordered_map<std::string, DRV_FONT::IFont*>;
 
 // The /Font entry of the default resources of a form or field. They become fonts of the document's form and
 // are not in use yet. Each has the name that the input gave it, unless another font of the form has that.

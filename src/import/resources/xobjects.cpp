@@ -158,7 +158,7 @@ CPDFPage* readFormXObject(Import& importer, const Value& value, const Value& oth
   const Value resources = dict["/Resources"];
   names = readResources(importer, resources, names, form);
   if (otherResources) names = readResources(importer, otherResources, names, form);
-  if (!resources && !form.HasResources()) form.SetNoResources();
+  form.borrowsResources = !resources && !form.HasResources();
   leaveOpen(importer, form, std::move(names));
   form.SetInUse();
   return slot.Keep(form);

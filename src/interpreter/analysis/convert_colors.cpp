@@ -30,7 +30,10 @@ class CColorConvert : public CBaseAdaptor {
 
   // Other pages keep their colours.
   CPDFPage& ChooseContent(CPDFPage& object, PageResources& owner) override {
-    return replaceByOwnCopy(context_, object, owner, convertsAll_ ? ccfRGB_To_Gray : ccfBW_To_Gray);
+    return replaceByOwnCopy(context_, object, owner, change());
+  }
+  DRV_FONT::IFont& ChooseFont(DRV_FONT::IFont& font, PageResources& owner) override {
+    return replaceByOwnCopy(context_, font, owner, change());
   }
 
   // The state has the spaces that the new operators name.
@@ -55,6 +58,8 @@ class CColorConvert : public CBaseAdaptor {
   }
 
  private:
+  uint32_t change() const { return convertsAll_ ? ccfRGB_To_Gray : ccfBW_To_Gray; }
+
   // An "sc" for the RGB space of an "rg" that has become a "g".
   static bool hasLostSpace(const PaintColor& current, const ColorOperands& color) {
     return current.Kind() == esDeviceGray && !current.Space() && color.components.size() == 3;

@@ -1,65 +1,83 @@
 #include "interpreter/analysis/own_copies.h"
 
 #include <functional>
+#include <memory>
 #include <string_view>
+#include <unordered_map>
+#include <utility>
 
 #include "content/canvas.h"
 #include "document/state/resources.h"
+#include "document/state/structure.h"
 #include "interpreter/text/text_walk.h"
+#include "pdffonts/imported/type3_font.h"
 
 namespace Vidudi {
 namespace {
 
 using DEDIRO::CBaseResource;
-using DEDIRO::ResourceKind;
-
-constexpr ResourceKind kKinds[] = {
-    ResourceKind::ColorSpace, ResourceKind::ExtGState, ResourceKind::Font,
-    ResourceKind::Image,      ResourceKind::Pattern,   ResourceKind::PostScript,
-    ResourceKind::OCGroup,    ResourceKind::Shading,   ResourceKind::Template};
 
 size_t hashOf(const DEDIRO::CStream& content) {
   const auto bytes = content.Contents();
   return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
-// Under the names that the content has for it.
-void addAs(PageResources& resources, const ResourceUse& use, CBaseResource& resource) {
-  if (use.ownName) resources.AddResource(resource);
-  for (const std::string& alias : use.aliases) resources.AddResourceAs(resource, alias);
-}
-
-CPDFPattern& newPatternLike(Context& context, const CPDFPattern& pattern) {
+CPDFPattern& newPattern(Context& context) {
   auto& patterns = context.doc.resources->patterns;
-  CPDFPattern& copy = createIn<CPDFPattern>(patterns);
-  copy.index = nextHandle(patterns) - 1;
-  copy.SetSwapFile(context.doc.swapFile.get());
-  copy.patternType = pattern.patternType;
-  copy.tilingType = pattern.tilingType;
-  copy.xStep = pattern.xStep;
-  copy.yStep = pattern.yStep;
-  copy.colorSpace = pattern.colorSpace;
-  return copy;
+  CPDFPattern& pattern = createIn<CPDFPattern>(patterns);
+  pattern.index = nextHandle(patterns) - 1;
+  pattern.SetSwapFile(context.doc.swapFile.get());
+  return pattern;
 }
 
-CPDFPage& copyOf(Context& context, CPDFPage& object) {
-  const auto* pattern = dynamic_cast<const CPDFPattern*>(&object);
-  CPDFPage& copy = pattern ? newPatternLike(context, *pattern) : newTemplate(context, object.mediaBox);
+CPDFPage& emptyCopyOf(Context& context, const CPDFPage& object) {
+  const auto* entries = dynamic_cast<const PatternEntries*>(&object);
+  if (!entries) return newTemplate(context, object.mediaBox);
+  CPDFPattern& pattern = newPattern(context);
+  static_cast<PatternEntries&>(pattern) = *entries;
+  return pattern;
+}
+
+void copyContent(const DEDIRO::CStream& from, DEDIRO::CStream& to) {
+  to.Write(from.Contents().data(), std::ssize(from.Contents()));
+  DEDIRO::throwIfFailed(to.GetError());
+}
+
+CPDFPage& copyOf(Context& context, const CPDFPage& object) {
+  CPDFPage& copy = emptyCopyOf(context, object);
+  static_cast<FormEntries&>(copy) = object;
   copy.SetResName(object.GetResName());
   copy.SetInUse();
-  copy.mediaBox = object.mediaBox;
-  copy.matrix = object.matrix;
-  copy.transparencyGroup = object.transparencyGroup;
-  copy.optionalContent = object.optionalContent;
-  copy.parent = object.parent;
-  if (object.HasNoResources()) copy.SetNoResources();
-  for (const ResourceKind kind : kKinds) {
-    size_t place = 0;
-    while (const ResourceUse* use = object.NextResource(place, kind)) addAs(copy, *use, *use->resource);
-  }
-  copy.content.Write(object.content.Contents().data(), std::ssize(object.content.Contents()));
-  DEDIRO::throwIfFailed(copy.content.GetError());
+  copy.AddResourcesOf(object);
+  copyContent(object.content, copy.content);
   return copy;
+}
+
+DRV_FONT::IFont& copyOf(Context& context, const CPDFType3& font) {
+  FontList& fonts = context.doc.fonts;
+  Type3Glyphs glyphs = font.GetGlyphs();
+  std::unordered_map<const CPDFStreamObj*, CPDFStreamObj*> copies;  // glyphs may share their content
+  for (TGlyphProcedure& glyph : glyphs.procedures) {
+    CPDFStreamObj*& copy = copies[glyph.content];
+    if (!copy && glyph.content) {
+      copy = &context.doc.Create<CPDFStreamObj>();
+      copyContent(*glyph.content, *copy);
+    }
+    glyph.content = copy;
+  }
+  auto copy = std::make_unique<CPDFType3>(fonts.nextHandle(), font.GetRecord(), std::move(glyphs));
+  copy->SetResName(font.GetResName());
+  copy->AddResourcesOf(font);
+  return fonts.Add(std::move(copy));
+}
+
+// Under the names that the content has for it.
+void replaceResource(PageResources& owner, CBaseResource& shared, CBaseResource& copy) {
+  const ResourceUse* found = owner.FindResourceUse(shared);
+  if (!found) return;
+  const ResourceUse use = *found;
+  owner.RemoveResource(shared);
+  owner.AddResourceLike(use, copy);
 }
 
 }  // namespace
@@ -74,12 +92,26 @@ CPDFPage& replaceByOwnCopy(Context& context, CPDFPage& shared, PageResources& ow
     known = {&copyOf(context, shared), hash};
     copies[{known.page, change}] = {known.page, 0};
   }
-  if (const ResourceUse* found = owner.FindResourceUse(shared)) {
-    const ResourceUse use = *found;
-    owner.RemoveResource(shared);
-    addAs(owner, use, *known.page);
-  }
+  replaceResource(owner, shared, *known.page);
+  CPDFStructTreeRoot* structure = context.doc.structure->tree.get();
+  const CPDFPage* page = currentCanvas(context).GetPage();
+  if (structure && page) structure->ReplaceTemplate(shared, *known.page, *page);
   return *known.page;
+}
+
+DRV_FONT::IFont& replaceByOwnCopy(Context& context, DRV_FONT::IFont& shared, PageResources& owner,
+                                  uint32_t change) {
+  const auto* font = dynamic_cast<const CPDFType3*>(&shared);
+  if (!font) return shared;
+  auto& copies = context.doc.interpreter->fontCopies;
+  DRV_FONT::IFont*& known = copies[{&shared, change}];
+  if (known == &shared) return shared;
+  if (!known) {
+    known = &copyOf(context, *font);
+    copies[{known, change}] = known;
+  }
+  replaceResource(owner, shared, *known);
+  return *known;
 }
 
 }  // namespace Vidudi

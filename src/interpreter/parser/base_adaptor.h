@@ -111,8 +111,13 @@ class CBaseAdaptor {
   // Whether text in a Type 3 font comes as the content of its glyphs, in place of ShowText.
   virtual bool ExpandType3Glyphs() const { return true; }
 
-  // The form or pattern to read in place of one that `owner` has among its resources.
+  // Marked content. Its properties are a dictionary in the content, or the name of one; it may have none.
+  virtual int32_t BeginMark(const std::optional<ByteRange>& properties) { return 0; }
+  virtual int32_t EndMark() { return 0; }
+
+  // The form, pattern or font to read in place of one that `owner` has among its resources.
   virtual CPDFPage& ChooseContent(CPDFPage& object, PageResources& owner) { return object; }
+  virtual DRV_FONT::IFont& ChooseFont(DRV_FONT::IFont& font, PageResources& owner) { return font; }
 
   // Objects.
   virtual int32_t InsertImage(CPDFImage& image, ImageOrigin origin) { return 0; }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "content/writer/content_writer.h"
+#include "foundation/syntax/plain_writer.h"
 #include "interpreter/parser/repairs.h"
 
 namespace Vidudi {
@@ -18,20 +19,19 @@ CPDFPage& resourcesOrSelf(CPDFPage& object) {
   return holder ? *holder : object;
 }
 
-std::string withoutEscapes(std::string_view token) {
-  TPDFName name;
-  name.Parse(token);
-  return name.text();
-}
-
-// A content and its resources need not escape the same letters of a name.
-CBaseResource* findByOtherSpelling(const PageResources& resources, ResourceKind kind, std::string_view name) {
-  const std::string plain = withoutEscapes(name);
-  size_t place = 0;
-  while (const ResourceUse* use = resources.NextResource(place, kind)) {
-    if (std::ranges::count(use->aliases, plain, withoutEscapes) > 0) return use->resource;
+// One that PDF/A forbids: its digits have to come in pairs, with nothing but white space between them.
+bool isOddHexString(std::string_view text) {
+  if (!text.starts_with('<') || !text.ends_with('>')) return false;
+  size_t digits = 0;
+  for (const char c : text.substr(1, text.size() - 2)) {
+    const auto byte = static_cast<uint8_t>(c);
+    if (HexDigit(byte) >= 0) {
+      ++digits;
+    } else if (!IsWhiteSpace(byte)) {
+      return true;
+    }
   }
-  return nullptr;
+  return digits % 2 != 0;
 }
 
 }  // namespace
@@ -94,7 +94,9 @@ int32_t CContentParser::readToken() {
     name_ = tokens_.ReadWord();
   } else if (first == '<' && tokens_.Peek(1) == '<') {
     name_.reset();
+    properties_ = {tokens_.Offset()};
     tokens_.SkipValue();
+    properties_->end = tokens_.Offset();
   } else if (first == '(' || (first == '<' && inText_)) {
     return readString();
   } else if (first == '[') {
@@ -121,7 +123,7 @@ void CContentParser::pushNumber() {
 void CContentParser::skipStrayByte() {
   const size_t place = tokens_.Offset();
   tokens_.Advance(1);
-  if (!(flags_ & cpBlankStrayBytes)) return;
+  if (!(flags_ & cpMendSyntax)) return;
   overwrite(stream_, {place, place + 1}, "");
   refreshBuffer();
 }
@@ -135,10 +137,19 @@ void CContentParser::ResetText() {
 }
 
 void CContentParser::addTextRecord(double adjustment) {
-  const size_t before = textBytes_.size();
-  textPlace_.stringEnds.push_back(tokens_.ReadString(textBytes_));
+  const size_t before = textBytes_.size(), start = tokens_.Offset();
+  const size_t end = tokens_.ReadString(textBytes_);
+  if (flags_ & cpMendSyntax) mendHexString({start, end}, std::string_view(textBytes_).substr(before));
+  textPlace_.stringEnds.push_back(end);
   textRecords_.push_back({.Advance = narrowOperand(adjustment * adaptor_.State().fontSize / 1000),
                           .Length = static_cast<uint32_t>(textBytes_.size() - before)});
+}
+
+// Written plainly, the string is never longer: where a digit is missing, its last byte needs no escape.
+void CContentParser::mendHexString(ByteRange place, std::string_view bytes) {
+  if (!isOddHexString(tokens_.Text(place))) return;
+  overwrite(stream_, place, EscapePDFString(bytes));
+  refreshBuffer();
 }
 
 void CContentParser::pointRecordsAtText() {
@@ -203,9 +214,6 @@ CBaseResource* CContentParser::findResource(std::initializer_list<ResourceKind> 
   usedResources_ = true;
   for (const ResourceKind kind : kinds) {
     if (CBaseResource* resource = resources_.FindResourceByName(kind, name)) return resource;
-  }
-  for (const ResourceKind kind : kinds) {
-    if (CBaseResource* resource = findByOtherSpelling(resources_, kind, name)) return resource;
   }
   return nullptr;
 }

@@ -35,7 +35,7 @@ enum TContentParserFlags : uint32_t {
   cpCommentBadIntents = 1u << 27,   // unknown rendering intents are taken out
   cpCommentInterpolate = 1u << 28,  // and so is /Interpolate of inline images
   cpCheckType3Widths = 1u << 29,    // glyphs must exist and have the widths that their font gives
-  cpBlankStrayBytes = 1u << 30,     // bytes that belong to no token become spaces
+  cpMendSyntax = 1u << 30,          // bytes that belong to no token become spaces, odd strings plain ones
 };
 
 // Where the last text operator stands in the content.
@@ -86,6 +86,7 @@ class CContentParser {
   int32_t readString();
   int32_t readArray();
   void addTextRecord(double adjustment);
+  void mendHexString(ByteRange place, std::string_view bytes);
   void pointRecordsAtText();
   void skipStrayByte();
   int32_t closeOpenLevels();
@@ -100,7 +101,8 @@ class CContentParser {
   int32_t readOperator();
   int32_t runOperator(const Operator& op);
   int32_t skipUnknownOperator() const;
-  int32_t dropName();
+  int32_t dropOperands();
+  int32_t beginMark(bool hasProperties);
   int32_t clip(bool evenOdd);
   int32_t setMiterLimit();
   int32_t setDash();
@@ -152,7 +154,8 @@ class CContentParser {
   size_t operandCount_ = 0;
   size_t operandStart_ = 0;
   std::optional<ByteRange> name_;
-  bool endsWord_ = false;  // a delimiter followed the operator
+  std::optional<ByteRange> properties_;  // the last dictionary
+  bool endsWord_ = false;                // a delimiter followed the operator
   bool hasNumberArray_ = false;
   std::vector<double> arrayNumbers_;
   bool arrayIsOpen_ = false;  // something foreign stood in it, and its "]" is still to come

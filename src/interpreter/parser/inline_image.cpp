@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "foundation/filters/filters.h"
+#include "foundation/syntax/name.h"
 #include "images/formats/ccitt.h"
 #include "interpreter/parser/content_parser.h"
 #include "interpreter/parser/repairs.h"
@@ -28,7 +29,8 @@ struct Named {
 template <class Value, size_t count>
 std::optional<Value> findNamed(const Named<Value> (&table)[count], std::string_view name) {
   for (const Named<Value>& entry : table) {
-    if (!name.empty() && (name == entry.name || name == entry.abbreviation)) return entry.value;
+    const bool isShort = !entry.abbreviation.empty() && IsSameName(name, entry.abbreviation);
+    if (isShort || IsSameName(name, entry.name)) return entry.value;
   }
   return std::nullopt;
 }
@@ -37,9 +39,8 @@ std::optional<Value> findNamed(const Named<Value> (&table)[count], std::string_v
 std::optional<uint32_t> findFilter(std::string_view name) {
   for (const std::span<const std::string_view> names :
        {std::span(kFilterNames), std::span(kShortFilterNames)}) {
-    const auto filter = std::ranges::find(names, name) - names.begin();
-    if (filter != std::ssize(names))
-      return filter == dfCrypt ? uint32_t{dfNone} : static_cast<uint32_t>(filter);
+    const int32_t filter = FindName(names, name);
+    if (filter >= 0) return filter == dfCrypt ? uint32_t{dfNone} : static_cast<uint32_t>(filter);
   }
   return std::nullopt;
 }

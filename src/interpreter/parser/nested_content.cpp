@@ -95,7 +95,7 @@ int32_t CContentParser::showGlyph(CPDFType3& font, uint8_t code) {
 
   CBaseAdaptor::StateBracket bracket(adaptor_);
   if (const int32_t result = adaptor_.MulMatrix(font.GetGlyphs().fontMatrix); result != 0) return result;
-  PageResources& resources = font.hasResources && font.HasResources() ? font : resources_;
+  PageResources& resources = font.GetGlyphs().haveResources && font.HasResources() ? font : resources_;
   if (const int32_t result = runNested({*procedure, nullptr, resources}); result != 0) return result;
   if (!checksWidths || !nestedGlyphWidth_) return 0;
 

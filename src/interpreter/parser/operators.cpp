@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/syntax/name.h"
 #include "interpreter/parser/content_parser.h"
 #include "interpreter/parser/repairs.h"
 #include "objects/core/standard_names.h"
@@ -67,8 +68,8 @@ std::span<const CContentParser::Operator> CContentParser::operatorsWith(uint8_t 
       {"\"",  2, kPlain,     DOES(p.showSpacedLine())},
       {"'",   0, kNoNumbers, DOES(p.showString('\''))},
       {"BT",  0, kNoNumbers, DOES(p.beginText())},
-      {"BDC", 0, kNoNumbers, DOES(p.dropName())},
-      {"BMC", 0, kNoNumbers, DOES(p.dropName())},
+      {"BDC", 0, kNoNumbers, DOES(p.beginMark(true))},
+      {"BMC", 0, kNoNumbers, DOES(p.beginMark(false))},
       {"BI",  0, kNoNumbers, DOES(p.readInlineImage())},
       {"BX",  0, kNoNumbers, DOES(0)},
       {"B*",  0, kPaints,    DOES(a.ClosePath(fmFillStrokeEvOddNoClose))},
@@ -76,17 +77,17 @@ std::span<const CContentParser::Operator> CContentParser::operatorsWith(uint8_t 
       {"CS",  0, kTakesMore, DOES(p.setColorSpace(Paint::Stroke))},
       {"C",   0, kTakesMore, DOES(p.skipUnknownOperator())},
       {"Do",  0, kNoNumbers, DOES(p.drawObject())},
-      {"DP",  0, kNoNumbers, DOES(p.dropName())},
+      {"DP",  0, kNoNumbers, DOES(p.dropOperands())},
       {"D",   0, kNoNumbers, DOES(kInvalidOperators)},
       {"ET",  0, kNoNumbers, DOES(p.endText())},
-      {"EMC", 0, kNoNumbers, DOES(0)},
+      {"EMC", 0, kNoNumbers, DOES(a.EndMark())},
       {"EX",  0, kNoNumbers, DOES(0)},
       {"E",   0, kNoNumbers, DOES(0)},
       {"F",   0, kPaints,    DOES(a.ClosePath(fmFillNoClose))},
       {"G",   1, kPlain,     DOES(p.setDeviceColor(Paint::Stroke, esDeviceGray))},
       {"J",   1, kPlain,     DOES(choose(a, &CBaseAdaptor::SetLineCapStyle, v[0], csSquareCap))},
       {"K",   4, kPlain,     DOES(p.setDeviceColor(Paint::Stroke, esDeviceCMYK))},
-      {"MP",  0, kTakesMore, DOES(p.dropName())},
+      {"MP",  0, kTakesMore, DOES(p.dropOperands())},
       {"M",   0, kTakesMore, DOES(p.setMiterLimit())},
       {"Q",   0, kNoNumbers, DOES(a.RestoreGraphicState())},
       {"RG",  3, kPlain,     DOES(p.setDeviceColor(Paint::Stroke, esDeviceRGB))},
@@ -187,9 +188,16 @@ int32_t CContentParser::skipUnknownOperator() const {
   return flags_ & cpStrictOperators || tokens_.AtEnd() ? kInvalidOperators : 0;
 }
 
-int32_t CContentParser::dropName() {
+int32_t CContentParser::dropOperands() {
   name_.reset();
+  properties_.reset();
   return 0;
+}
+
+int32_t CContentParser::beginMark(bool hasProperties) {
+  const std::optional<ByteRange> properties = properties_ ? properties_ : name_;
+  dropOperands();
+  return adaptor_.BeginMark(hasProperties ? properties : std::nullopt);
 }
 
 // Paths and the graphics state.
@@ -219,9 +227,8 @@ int32_t CContentParser::setDash() {
 }
 
 std::optional<int32_t> findIntent(std::string_view name) {
-  const auto* found = std::ranges::find(kRenderingIntents, name);
-  if (found == std::end(kRenderingIntents)) return std::nullopt;
-  return static_cast<int32_t>(found - kRenderingIntents);
+  const int32_t intent = FindName(kRenderingIntents, name);
+  return intent < 0 ? std::nullopt : std::optional(intent);
 }
 
 int32_t CContentParser::setIntent() {
@@ -242,9 +249,8 @@ int32_t CContentParser::setExtGState() {
 int32_t CContentParser::setColorSpace(Paint paint) {
   const std::string_view name = takeName();
   if (name.empty()) return kInvalidOperators;
-  const auto named = std::ranges::find(kNamedSpaces, name) - std::begin(kNamedSpaces);
-  if (named != std::ssize(kNamedSpaces)) {
-    adaptor_.Color(paint).SetSpaceKind(static_cast<int32_t>(named));
+  if (const int32_t named = FindName(kNamedSpaces, name); named >= 0) {
+    adaptor_.Color(paint).SetSpaceKind(named);
     adaptor_.ColorSpaceChosen(paint);
     return operandCount_ > 0 ? setColor(paint) : 0;
   }
@@ -300,6 +306,7 @@ int32_t CContentParser::beginShape() {
 int32_t CContentParser::setFont() {
   auto* font = dynamic_cast<DRV_FONT::IFont*>(findResource({ResourceKind::Font}, takeName()));
   if (!font) return kInvalidOperators;
+  font = &adaptor_.ChooseFont(*font, resources_);
   font->SetInUse();
   return adaptor_.SetFont(*font, operands_[0]);
 }

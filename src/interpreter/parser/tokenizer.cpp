@@ -76,14 +76,14 @@ void ContentTokenizer::readLiteralString(std::string& bytes) {
   moveTo(string.next);
 }
 
-// Any byte that is no digit ends the string. A missing last digit counts as 0.
+// As ParsePDFString does, without a copy of the digits.
 void ContentTokenizer::readHexString(std::string& bytes) {
   bool halfDone = false;
   for (++offset_; !AtEnd();) {
     const uint8_t c = content_[offset_++];
     const int digit = HexDigit(c);
-    if (digit < 0 && IsHexWhiteSpace(c)) continue;
-    if (digit < 0) return;
+    if (c == '>') return;
+    if (digit < 0) continue;
     if (halfDone) {
       bytes.back() = static_cast<char>(bytes.back() | digit);
     } else {

@@ -200,7 +200,7 @@ class CBuildPDFA : public ContentLimits {
 
   int32_t EndNested(const NestedContent& content, bool usedResources) override {
     // An empty list of its own is where readers look; but filling it would hide what the content inherits.
-    const bool hasOwnList = content.object && !content.object->HasNoResources() && !usedResources;
+    const bool hasOwnList = content.object && !content.object->borrowsResources && !usedResources;
     const int32_t code = AddDefaultSpaces(hasOwnList ? *content.object : content.resources, usage_);
     usage_ |= outer_.back().usage;
     chosen_ = outer_.back().chosen;
@@ -263,7 +263,7 @@ int32_t buildPDFAContent(Context& context, CPDFPage& object, uint32_t options, u
   if (const int32_t code = adaptor.Run(object); code < 0) return asFatal(code);
   uint32_t usage = adaptor.ColorUsage();
   // An object that is written without resources has no place for a default space.
-  const int32_t code = object.HasNoResources() ? 0 : adaptor.AddDefaultSpaces(object, usage);
+  const int32_t code = object.borrowsResources ? 0 : adaptor.AddDefaultSpaces(object, usage);
   if (code < 0) return code;
   colorUsage |= usage;
   return 0;

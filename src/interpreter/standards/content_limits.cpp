@@ -36,7 +36,7 @@ void clampColorKey(CPDFImage& image) {
 int32_t ContentLimits::Run(CPDFPage& object) {
   if (const int32_t code = object.LoadContent(); code < 0) return code;
   if (object.writer) static_cast<CContentWriter&>(*object.writer).Flush();
-  const uint32_t flags = cpStrictOperators | cpCommentInterpolate | cpCheckType3Widths | cpBlankStrayBytes |
+  const uint32_t flags = cpStrictOperators | cpCommentInterpolate | cpCheckType3Widths | cpMendSyntax |
                          (options_ & coDeleteInvRenderingIntent ? cpCommentBadIntents : 0u);
   const StateBracket bracket(*this);
   return CContentParser(object, *this, flags).Parse();

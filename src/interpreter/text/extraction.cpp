@@ -1,4 +1,7 @@
 // Reading the text of a page, operator by operator.
+#include <algorithm>
+#include <utility>
+
 #include "foundation/math/color.h"
 #include "interpreter/prepare.h"
 #include "interpreter/text/page_text.h"
@@ -42,6 +45,21 @@ int32_t CParseText::ShowText(const ShownText& text) {
 int32_t CParseText::NextLine() {
   wasLineBreakIdle_ = state_.leading == 0 && state_.lineAdvance == DEDIRO::Point();
   return CBaseAdaptor::NextLine();
+}
+
+int32_t CParseText::BeginMark(const std::optional<ByteRange>& properties) {
+  marks_.push_back(properties.value_or(ByteRange()));
+  return 0;
+}
+
+int32_t CParseText::EndMark() {
+  if (!marks_.empty()) marks_.pop_back();
+  takenMarks_ = std::min(takenMarks_, marks_.size());
+  return 0;
+}
+
+std::span<const ByteRange> CParseText::TakeMarks() {
+  return std::span(marks_).subspan(std::exchange(takenMarks_, marks_.size()));
 }
 
 void CParseText::ClearText() {

@@ -50,33 +50,45 @@ bool textGoesOn(ContentTokenizer tokens) {
   }
 }
 
-// Whether anything is painted through the clip that the text in front of `tokens` becomes with its "ET".
-bool isPaintedThrough(ContentTokenizer tokens, int32_t drawMode) {
+// Of the clip that the text in front of `tokens` becomes with its "ET". The answer also holds for the texts
+// behind it, up to the last "ET" in front of what is painted, or the first change of the level.
+ClipUse findClipUse(ContentTokenizer tokens, int32_t drawMode) {
   constexpr std::string_view kPaint[] = {"f", "F", "f*", "B", "B*", "b", "b*", "S", "s", "sh", "Do", "BI"};
   constexpr std::string_view kText[] = {"Tj", "TJ", "'", "\""};
+  const size_t start = tokens.Offset();
+  size_t lastEnd = start, levelChange = tokens.Size();
   bool clips = false;
   std::vector<double> drawModes = {double(drawMode)};  // with those of the open "q"
-  while (!drawModes.empty()) {
+  while (!drawModes.empty() && !tokens.AtEnd()) {
+    const size_t place = tokens.Offset();
     const auto [name, operand] = readOperator(tokens);
-    if (name.empty()) return false;
-    if (name == "ET") clips = true;
+    if (name == "ET") {
+      clips = true;
+      lastEnd = place;
+    }
     if (name == "Tr") drawModes.back() = operand;
+    if (name == "q" || name == "Q") levelChange = std::min(levelChange, place);
     if (name == "q") drawModes.push_back(drawModes.back());
     if (name == "Q") drawModes.pop_back();
-    if (!clips) continue;
-    if (std::ranges::count(kPaint, name) > 0) return true;
+    if (!clips || drawModes.empty()) continue;
     const bool isText = std::ranges::count(kText, name) > 0;
-    if (isText && std::fmod(drawModes.back(), dmFillClip) != int32_t{dmInvisible}) return true;
+    const bool paints = isText ? std::fmod(drawModes.back(), dmFillClip) != int32_t{dmInvisible}
+                               : std::ranges::count(kPaint, name) > 0;
+    if (paints) return {{start, std::min(lastEnd, levelChange)}, true};
   }
-  return false;
+  return {{start, tokens.Offset()}, false};
 }
 
 // What the last text cuts out would become a full area without it.
-bool isNeededAsClip(const TextWalk& walk) {
+bool isNeededAsClip(TextWalk& walk) {
   const int32_t drawMode = walk.adaptor.State().textDrawMode;
   if (drawMode < dmFillClip) return false;
   const size_t end = walk.parser.TextPlace().whole.end;
-  return isPaintedThrough(ContentTokenizer(walk.page.content.Contents(), end), drawMode);
+  std::optional<ClipUse>& known = walk.clipUse;
+  if (!known || end < known->texts.start || end > known->texts.end) {
+    known = findClipUse(ContentTokenizer(walk.page.content.Contents(), end), drawMode);
+  }
+  return known->isPainted;
 }
 
 // Writes the content up to the last text operator, and something else in its place.
@@ -87,7 +99,11 @@ class ReplacementWriter {
         place_(walk.parser.TextPlace()),
         state_(walk.adaptor.State()),
         source_(walk.page.content.Contents()),
-        out_(walk.edited) {}
+        out_(walk.edited) {
+    for (const ByteRange& properties : walk.adaptor.TakeMarks()) {
+      for (const ByteRange& text : walk.markTexts.Outdate(properties)) leaveOut(text);
+    }
+  }
 
   // No codes leave no text.
   int32_t Replace(std::string_view codes) {
@@ -171,6 +187,10 @@ class ReplacementWriter {
     return textGoesOn(rest) ? numberFor(wanted - reached) : 0;
   }
 
+  void leaveOut(ByteRange range) {
+    copyUpTo(range.start);
+    walk_.copyMark = range.end;
+  }
   void copyUpTo(size_t end) { out_.Write(source_.Text({walk_.copyMark, end})); }
 
   int32_t finish() {
@@ -280,7 +300,12 @@ int32_t replacePageText(Context& context, std::string_view codes, TPDFStack& sta
   if (!walk) return kStackNotInitialized;
   if (stack.DeleteKerningAt > 0) {
     const auto kept = static_cast<size_t>(std::exchange(stack.DeleteKerningAt, 0));
-    return kept < walk->parser.TextRecords().size() ? beginChange(context, *walk).Cut(kept) : 0;
+    const std::span<const TTextRecordA> records = walk->parser.TextRecords();
+    if (kept >= records.size()) return 0;
+    const auto isEmpty = [](const TTextRecordA& record) { return record.Length == 0; };
+    const bool leavesNothing = std::ranges::all_of(records.first(kept), isEmpty);
+    if (leavesNothing && isNeededAsClip(*walk)) return kCannotReplaceMultibyte;
+    return beginChange(context, *walk).Cut(kept);
   }
   if (codes.empty() && isNeededAsClip(*walk)) return kCannotReplaceMultibyte;
   DRV_FONT::IFont& font = *walk->adaptor.GetFont();
@@ -309,6 +334,7 @@ int32_t flushPageContent(Context& context, TPDFStack& stack) {
     if (walk->edited.GetError() < 0) return walk->edited.GetError();
     content.AttachBuffer(walk->edited.DetachBuffer());
     content.SetMemPos(content.GetMemSize());
+    walk->markTexts.Forget(context);
     openWriter(context).BeginEdition();
   }
   return initStack(context, stack);

@@ -1,30 +1,13 @@
 #include "objects/core/pdf_name.h"
 
 #include "foundation/errors.h"
+#include "foundation/syntax/name.h"
 #include "foundation/syntax/scan.h"
 #include "foundation/text/caller_text.h"
 #include "foundation/text/encoding.h"
 
 namespace Vidudi {
 namespace {
-
-// "#" and two digits stand for a byte; any other "#" for itself.
-std::string withoutEscapes(std::string_view token) {
-  std::string text;
-  text.reserve(token.size());
-  for (size_t i = 0; i < token.size(); ++i) {
-    const bool escape = token[i] == '#' && i + 2 < token.size();
-    const int high = escape ? DEDIRO::HexDigit(static_cast<uint8_t>(token[i + 1])) : -1;
-    const int low = high >= 0 ? DEDIRO::HexDigit(static_cast<uint8_t>(token[i + 2])) : -1;
-    if (low < 0) {
-      text += token[i];
-    } else {
-      text += static_cast<char>(high << 4 | low);
-      i += 2;
-    }
-  }
-  return text;
-}
 
 // A byte that may stand in a name by itself.
 bool isRegularNameByte(uint8_t byte) { return byte < 0x80 && byte != '#' && !DEDIRO::IsKeywordEnd(byte); }
@@ -65,7 +48,7 @@ int32_t TPDFName::Parse(std::string_view& source) {
   const std::string_view token = nameAtStart(source);
   source.remove_prefix(token.size());
   if (token.empty()) return kEmptyText;
-  Assign(withoutEscapes(token), Form::UTF8);
+  Assign(DEDIRO::DecodeName(token), Form::UTF8);
   return static_cast<int32_t>(text_.size()) - 1;
 }
 

@@ -62,10 +62,7 @@ class TokenWriter {
  private:
   const uint8_t* string(const uint8_t* p, const uint8_t* end) {
     TPDFString text = ParsePDFString(p, end);
-    if (text.isHex) {
-      if (text.value.size() % 2 != 0) text.value += '0';
-      if (HexToBin(text.value, text.value) < 0) text.value.clear();
-    }
+    if (text.isHex) HexToBin(text.value, text.value);
     String(text.value);
     return text.next;
   }

@@ -105,6 +105,12 @@ void CPDFPage::ClearResources() {
   orientationApplied_ = false;
 }
 
+void CPDFPage::KeepBorrowedResources(const PageResources& lender) {
+  AddResourcesOf(lender);
+  RemoveResource(*this);
+  borrowsResources = false;
+}
+
 void CPDFPage::MovePageObjectsTo(CPDFPage& destination) {
   if (&destination == this) return;
   const auto move = [&](auto member) {
@@ -195,7 +201,7 @@ void CPDFPage::writeMatrix(KeyWriter& keys) const {
 }
 
 void CPDFPage::writeCommonKeys(KeyWriter& keys) const {
-  if (!noResources_) writeResources(keys);
+  if (!borrowsResources) writeResources(keys);
   keys.Ref("/Metadata", metadata);
   keys.Ref("/BoxColorInfo", boxColorInfo);
   keys.Ref("/SeparationInfo", separationInfo);
@@ -217,7 +223,7 @@ void CPDFPage::VisitParts(const PartVisitor& visit) {
 }
 
 void CPDFPage::visitCommonParts(const PartVisitor& visit) const {
-  if (!noResources_) visitResources(visit);
+  if (!borrowsResources) visitResources(visit);
   if (thumbnail) thumbnail->SetInUse();  // no content names it: the page itself is its use
   for (CBaseObject* part :
        std::initializer_list<CBaseObject*>{metadata, boxColorInfo, separationInfo, transition, thumbnail,

@@ -34,6 +34,7 @@ namespace Vidudi {
 
 class CPDFImage;
 class CPDFOCGroup;
+class CPDFPage;
 class CPDFSeparationInfo;
 class CPDFTransparencyGroup;
 class TImportRef;
@@ -84,7 +85,24 @@ class PageWriter {
   virtual int32_t GetError() const = 0;
 };
 
-class CPDFPage : public DEDIRO::CBaseResource, public PageResources {
+// What a template or a pattern says of its content. A copy for one page takes all of it over.
+struct FormEntries {
+  Box mediaBox = {0, 0, 595, 842};   // the bounding box of templates and patterns
+  DEDIRO::Matrix matrix;             // of templates and patterns
+  DEDIRO::TDualString lastModified;  // a date
+
+  // Keys of the structure's parent tree: for the marked content in here, and for a template as a whole.
+  int32_t structParents = -1;
+  int32_t structParent = -1;
+
+  CPDFTransparencyGroup* transparencyGroup = nullptr;
+  CPDFStreamObj* metadata = nullptr;
+  CPDFOCGroup* optionalContent = nullptr;
+  CPDFPage* parent = nullptr;     // what was open when this template or pattern was begun
+  bool borrowsResources = false;  // the content has no /Resources of its own, and uses those of its page
+};
+
+class CPDFPage : public DEDIRO::CBaseResource, public PageResources, public FormEntries {
  public:
   explicit CPDFPage(uint32_t growBy = 512, DEDIRO::ResourceKind kind = DEDIRO::ResourceKind::Page);
 
@@ -124,9 +142,9 @@ class CPDFPage : public DEDIRO::CBaseResource, public PageResources {
 
   // Forgets also the transparency group and the separation information.
   void ClearResources();
-  // The content has no /Resources of its own; it takes those of the page on which it is placed.
-  void SetNoResources() { noResources_ = true; }
-  bool HasNoResources() const { return noResources_; }
+  // What is drawn on a template that borrows its resources needs a list of its own, with all that it has
+  // used.
+  void KeepBorrowedResources(const PageResources& lender);
 
   // Gives the destination what it does not have itself: group, transition, thumbnail and so on; and all
   // actions.
@@ -141,11 +159,9 @@ class CPDFPage : public DEDIRO::CBaseResource, public PageResources {
   int32_t WriteObject(ObjectWriter& writer) override;
   void VisitParts(const PartVisitor& visit) override;
 
-  Box mediaBox = {0, 0, 595, 842};  // the bounding box of templates and patterns
-  Box cropBox{};                    // counts as set when it is wider than 1
+  Box cropBox{};  // counts as set when it is wider than 1
   std::optional<Box> artBox, bleedBox, trimBox;
-  int32_t rotate = 0;     // degrees
-  DEDIRO::Matrix matrix;  // of templates and patterns
+  int32_t rotate = 0;  // degrees
   double userUnit = 1;
 
   PageObjects annots;
@@ -154,25 +170,16 @@ class CPDFPage : public DEDIRO::CBaseResource, public PageResources {
   std::vector<TEventAction> actions;
   int32_t duration = -1;  // seconds
   int32_t tabOrder = toNone;
-  DEDIRO::TDualString lastModified;  // a date
   DEDIRO::TDualString templateName;  // under which the document lists a NamedTemplate
   TPDFName templateInstantiated;
 
-  // Keys of the structure's parent tree: for the marked content in here, and for a template as a whole.
-  int32_t structParents = -1;
-  int32_t structParent = -1;
-
-  CPDFTransparencyGroup* transparencyGroup = nullptr;
-  CPDFStreamObj* metadata = nullptr;
   CPDFSeparationInfo* separationInfo = nullptr;
   TImportRef* boxColorInfo = nullptr;  // these two as they stood in an imported file
   TImportRef* transition = nullptr;
   CPDFImage* thumbnail = nullptr;
-  CPDFOCGroup* optionalContent = nullptr;
 
-  CPDFPage* parent = nullptr;  // what was open when this template or pattern was begun
-  int32_t index = -1;          // in the document's list, where the creator notes it
-  uint32_t parentNode = 0;     // object number of the page-tree node
+  int32_t index = -1;       // in the document's list, where the creator notes it
+  uint32_t parentNode = 0;  // object number of the page-tree node
   PageContent content;
   std::unique_ptr<PageWriter> writer;  // while the page is open
 
@@ -195,7 +202,6 @@ class CPDFPage : public DEDIRO::CBaseResource, public PageResources {
   void writeTemplateKeys(KeyWriter& keys) const;
   void mapBoxes(const DEDIRO::Matrix& matrix);
 
-  bool noResources_ = false;
   bool orientationApplied_ = false;
   DEDIRO::Matrix turn_;
 };

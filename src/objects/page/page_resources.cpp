@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "foundation/syntax/name.h"
 #include "objects/image/placed_image.h"
 
 namespace Vidudi {
@@ -32,8 +33,9 @@ constexpr ResourceDict kResourceDicts[] = {
     {"/Properties", {ResourceKind::OCGroup}},
 };
 
+// A content and its resources need not escape the same letters of a name.
 std::string nameKey(ResourceKind kind, std::string_view name) {
-  return static_cast<char>(kind) + std::string(name);
+  return static_cast<char>(kind) + DEDIRO::DecodeName(name);
 }
 
 }  // namespace
@@ -48,7 +50,10 @@ struct PageResources::Index {
   static CBaseResource* ResourceOf(const Owner& owner, const std::vector<ResourceUse>& uses,
                                    std::string_view name) {
     CBaseResource* resource = uses[owner.place].resource;
-    return resource && (owner.isAlias || resource->GetResName() == name) ? resource : nullptr;
+    const auto isOwnName = [&] {
+      return DEDIRO::DecodeName(resource->GetResName()) == DEDIRO::DecodeName(name);
+    };
+    return resource && (owner.isAlias || isOwnName()) ? resource : nullptr;
   }
   void AddName(const std::string& name, const Owner& owner, const std::vector<ResourceUse>& uses) {
     const ResourceKind kind = uses[owner.place].resource->GetResType();
@@ -118,6 +123,17 @@ int32_t PageResources::AddResourceAs(CBaseResource& resource, std::string_view n
   useOf(resource).AddResourceAlias(name);
   addToIndex(lastFound_);
   return 0;
+}
+
+void PageResources::AddResourceLike(const ResourceUse& use, CBaseResource& resource) {
+  if (use.ownName) AddResource(resource);
+  for (const std::string& alias : use.aliases) AddResourceAs(resource, alias);
+}
+
+void PageResources::AddResourcesOf(const PageResources& other) {
+  for (const ResourceUse& use : other.uses_) {
+    if (use.resource) AddResourceLike(use, *use.resource);
+  }
 }
 
 // Images and templates share one dictionary, and with it their names.

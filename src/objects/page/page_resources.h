@@ -27,6 +27,10 @@ class PageResources {
   // used as resources: kUnknownConstant.
   int32_t AddResource(DEDIRO::CBaseResource& resource);
   int32_t AddResourceAs(DEDIRO::CBaseResource& resource, std::string_view name);
+  // Registers the resource under the names that a content has for another one, and all that another content
+  // uses under the names that they have there.
+  void AddResourceLike(const ResourceUse& use, DEDIRO::CBaseResource& resource);
+  void AddResourcesOf(const PageResources& other);
   // Registers the resource, marks it in use and returns the name under which this content refers to it: its
   // own, or a new one where another resource has that here. Valid until the next resource is registered.
   const std::string& MakeResName(DEDIRO::CBaseResource& resource);

@@ -9,14 +9,7 @@ namespace Vidudi {
 
 class CPatternColorSpace;
 
-class CPDFPattern : public CPDFPage {
- public:
-  CPDFPattern() : CPDFPage(512, DEDIRO::ResourceKind::Pattern) { mediaBox = {}; }
-  void Init(TSwapFile* swapFile, int32_t pattern, int32_t tiling, double width, double height);
-
-  int32_t WriteObject(ObjectWriter& writer) override;
-  void VisitParts(const PartVisitor& visit) override;
-
+struct PatternEntries {
   int32_t patternType = ptColored;
   int32_t tilingType = ttNoDistortion;
   // The distance of the tiles; that of the box unless both are set.
@@ -26,6 +19,15 @@ class CPDFPattern : public CPDFPage {
   // Of a shading pattern, which cannot do without a shading.
   DEDIRO::CBaseObject* shading = nullptr;
   DEDIRO::CBaseObject* extGState = nullptr;
+};
+
+class CPDFPattern : public CPDFPage, public PatternEntries {
+ public:
+  CPDFPattern() : CPDFPage(512, DEDIRO::ResourceKind::Pattern) { mediaBox = {}; }
+  void Init(TSwapFile* swapFile, int32_t pattern, int32_t tiling, double width, double height);
+
+  int32_t WriteObject(ObjectWriter& writer) override;
+  void VisitParts(const PartVisitor& visit) override;
 };
 
 }  // namespace Vidudi

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/syntax/name.h"
 #include "objects/core/pdf_name.h"
 #include "objects/image/placed_image.h"
 
@@ -22,8 +23,9 @@ bool ResourceUse::MatchResourceName(std::string_view content) const {
 
 bool ResourceUse::MatchResourceNameStr(std::string_view name) const {
   if (name.empty()) return false;
-  return (ownName && name == resource->GetResName()) ||
-         std::find(aliases.begin(), aliases.end(), name) != aliases.end();
+  const std::string plain = DEDIRO::DecodeName(name);
+  const auto matches = [&](const std::string& token) { return DEDIRO::IsSameName(token, plain); };
+  return (ownName && matches(resource->GetResName())) || std::ranges::any_of(aliases, matches);
 }
 
 int32_t ResourceUse::WriteResourceEntries(DEDIRO::CStream& out) const {

@@ -17,7 +17,7 @@ struct ResourceUse {
   std::vector<std::string> aliases = {};      // PDF tokens, as they stand in the content
 
   void AddResourceAlias(std::string_view name);
-  // Whether `content` begins with one of the names, as a whole token.
+  // Whether `content` begins with one of the names, as a whole token. It may escape other letters.
   bool MatchResourceName(std::string_view content) const;
   bool MatchResourceNameStr(std::string_view name) const;
   // The entries of a resource dictionary: "%s %d 0 R" for each name.

@@ -7,6 +7,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <unordered_set>
 #include <utility>
 
 #include "foundation/syntax/scan.h"
@@ -148,6 +149,38 @@ bool CPDFStructTreeRoot::PlaceTemplate(CPDFPage& form, CPDFPage& target) {
     }
   }
   return isTagged;
+}
+
+void CPDFStructTreeRoot::ReplaceTemplate(const CPDFPage& form, CPDFPage& copy, const CPDFPage& page) {
+  const auto replaceIn = [&](CPDFStructElem* element) {
+    if (!element) return;
+    for (StructKid& kid : element->kids) {
+      auto* content = std::get_if<CPDFStructMCR>(&kid);
+      auto* object = std::get_if<CPDFStructOBJR>(&kid);
+      const CPDFPage* shownOn = content ? content->page : object ? object->page : nullptr;
+      if ((shownOn ? shownOn : element->page) != &page) continue;
+      if (content && content->stream == &form) content->stream = &copy;
+      if (object && object->object == &form) object->object = &copy;
+    }
+  };
+  if (const CPDFStructElemChildren* children = parentTree.FindChildren(form.structParents)) {
+    const std::unordered_set<CPDFStructElem*> elements(children->elements.begin(), children->elements.end());
+    std::ranges::for_each(elements, replaceIn);
+  }
+  const auto whole = parentTree.entries.find(form.structParent);
+  if (whole != parentTree.entries.end()) replaceIn(whole->second.element);
+}
+
+void CPDFStructTreeRoot::ForgetTexts(const CPDFPage& content, int32_t mcid) {
+  const CPDFStructElemChildren* children = parentTree.FindChildren(content.structParents);
+  if (!children || mcid < 0 || mcid >= std::ssize(children->elements)) return;
+  auto* element = children->elements[static_cast<size_t>(mcid)];
+  for (; element; element = dynamic_cast<CPDFStructElem*>(element->parent)) {
+    if (!element->details) continue;
+    for (auto* text :
+         {&element->details->actualText, &element->details->alternate, &element->details->expansion})
+      text->Clear();
+  }
 }
 
 int32_t CPDFStructTreeRoot::AddAnnotElem(DEDIRO::CBaseObject& object, CPDFPage& page) {

@@ -152,6 +152,12 @@ class CPDFStructTreeRoot : public DEDIRO::CBaseObject {
   // The tagged content of a template, and of those in it, is read on the page that shows it first. To be told
   // whenever a template is placed; false when its content has no tags, so that it may be tagged as one piece.
   bool PlaceTemplate(CPDFPage& form, CPDFPage& target);
+  // The copy stands on this page in the place of the template: the elements that name the template there name
+  // the copy. Both have the same keys in the parent tree.
+  void ReplaceTemplate(const CPDFPage& form, CPDFPage& copy, const CPDFPage& page);
+  // The text of this marked content has become another: what its element, and those around it, say in its
+  // place goes.
+  void ForgetTexts(const CPDFPage& content, int32_t mcid);
   // Makes the element of an annotation or a form field. Returns the value of the object's "/StructParent".
   int32_t AddAnnotElem(DEDIRO::CBaseObject& object, CPDFPage& page);
 

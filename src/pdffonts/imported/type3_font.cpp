@@ -80,7 +80,7 @@ int32_t CPDFType3::WriteObject(ObjectWriter& writer) {
     for (const TGlyphProcedure& glyph : glyphs_.procedures) procedures.Ref(glyph.name.token(), glyph.content);
   }
   writeWidths(font);
-  if (hasResources) writeResources(font);
+  if (glyphs_.haveResources) writeResources(font);
   return font.End();
 }
 

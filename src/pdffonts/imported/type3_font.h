@@ -26,6 +26,7 @@ struct Type3Glyphs {
   std::array<double, 4> fontBBox{};
   DEDIRO::Matrix fontMatrix;  // from glyph space to text space
   std::vector<TGlyphProcedure> procedures;
+  bool haveResources = false;  // of their own
 };
 
 class CPDFType3 final : public CPDFAnsiFontBase, public PageResources {
@@ -47,8 +48,6 @@ class CPDFType3 final : public CPDFAnsiFontBase, public PageResources {
 
   int32_t WriteObject(ObjectWriter& writer) override;
   void VisitParts(const PartVisitor& visit) override;
-
-  bool hasResources = false;
 
  protected:
   std::unique_ptr<SimpleProgram> openProgram() const override { return nullptr; }

@@ -55,9 +55,10 @@ struct TPDFStack {
   const void* IFont = nullptr;
   bool Embedded = false;
   float SpaceWidth = 0;
-  bool ConvColors = true;       // set by the caller: colours come in DestSpace, not in their own
-  int32_t DestSpace = 0;        // set by the caller
-  int32_t DeleteKerningAt = 0;  // set by the caller: ReplacePageText keeps this many strings
+  bool ConvColors = true;  // set by the caller: colours come in DestSpace, not in their own
+  int32_t DestSpace = 0;   // set by the caller
+  // Set by the caller: ReplacePageText only cuts. It keeps this many strings, and does not use its text.
+  int32_t DeleteKerningAt = 0;
   uint32_t FontFlags = 0;
   uint64_t ContentMark = 0;  // for the engine
 };
