@@ -94,7 +94,7 @@ CPDFPage& replaceByOwnCopy(Context& context, CPDFPage& shared, PageResources& ow
   }
   replaceResource(owner, shared, *known.page);
   CPDFStructTreeRoot* structure = context.doc.structure->tree.get();
-  const CPDFPage* page = currentCanvas(context).GetPage();
+  CPDFPage* page = currentCanvas(context).GetPage();
   if (structure && page) structure->ReplaceTemplate(shared, *known.page, *page);
   return *known.page;
 }

@@ -151,7 +151,8 @@ bool CPDFStructTreeRoot::PlaceTemplate(CPDFPage& form, CPDFPage& target) {
   return isTagged;
 }
 
-void CPDFStructTreeRoot::ReplaceTemplate(const CPDFPage& form, CPDFPage& copy, const CPDFPage& page) {
+void CPDFStructTreeRoot::ReplaceTemplate(const CPDFPage& form, CPDFPage& copy, CPDFPage& page) {
+  shownOn_.emplace(&copy, &page);
   const auto replaceIn = [&](CPDFStructElem* element) {
     if (!element) return;
     for (StructKid& kid : element->kids) {

@@ -154,7 +154,7 @@ class CPDFStructTreeRoot : public DEDIRO::CBaseObject {
   bool PlaceTemplate(CPDFPage& form, CPDFPage& target);
   // The copy stands on this page in the place of the template: the elements that name the template there name
   // the copy. Both have the same keys in the parent tree.
-  void ReplaceTemplate(const CPDFPage& form, CPDFPage& copy, const CPDFPage& page);
+  void ReplaceTemplate(const CPDFPage& form, CPDFPage& copy, CPDFPage& page);
   // The text of this marked content has become another: what its element, and those around it, say in its
   // place goes.
   void ForgetTexts(const CPDFPage& content, int32_t mcid);
