@@ -27,8 +27,8 @@ struct Scene {
   std::string Content() { return textOf(Page().content); }
 
   CPDFPage& AddPage(std::string_view content) {
-    if (context.doc.canvas) closeCanvas(context);
-    appendPage(context);
+    if (context.doc.canvas) DEDIRO::throwIfFailed(closeCanvas(context));
+    DEDIRO::throwIfFailed(appendPage(context));
     setFont(context, std::string_view("Helvetica"), {});
     Page().AddResourceAs(activeFont(context), "/F1");
     Page().content.Write(content);
