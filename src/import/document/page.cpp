@@ -147,7 +147,8 @@ Bytes joinContents(Import& importer, const Value& contents, CStream& out) {
     out.Write(data.data(), std::ssize(data) - (last == '\r' || last == '\n' || last == ' '));
     out.Write("\n");
   }
-  throwIfFailed(closeFrom(out, start));
+  // A stream of its own may stay as it is: it is closed when somebody draws behind it.
+  if (original.empty()) throwIfFailed(closeFrom(out, start));
   if (isEnclosed == true) out.Write(kRestore);
   throwIfFailed(out.GetError());
   return original;

@@ -70,7 +70,7 @@ ExtGStateValues::ExtGStateValues(const TPDFExtGState& record)
 
 ExtGStateValues ExtGStateValues::Then(const ExtGStateValues& later) const {
   using V = ExtGStateValues;
-  static const ExtGStateValues kNone;
+  const ExtGStateValues kNone;
   ExtGStateValues both = later;
   // Members that stand for one thing are replaced together.
   const auto keep = [&](auto... members) {
