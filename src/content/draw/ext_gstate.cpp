@@ -1,11 +1,20 @@
 #include "content/draw/ext_gstate.h"
 
 #include <algorithm>
+#include <map>
+#include <utility>
 
 #include "content/canvas.h"
 #include "document/state/resources.h"
 
 namespace Vidudi {
+
+// Which state stands for two that are set one after the other: long drawings set the same pairs over and
+// over.
+struct ContentState {
+  std::map<std::pair<const CPDFExtGState*, const CPDFExtGState*>, CPDFExtGState*> sums;
+};
+
 namespace {
 
 // With one value for "not set", so that equal states are found.
@@ -33,6 +42,12 @@ CPDFExtGState& stateWith(Context& context, const ExtGStateValues& values) {
   return state;
 }
 
+CPDFExtGState& sumOf(Context& context, const CPDFExtGState& present, const CPDFExtGState& next) {
+  CPDFExtGState*& sum = context.doc.content->sums[{&present, &next}];
+  if (!sum) sum = &stateWith(context, present.Then(next));
+  return *sum;
+}
+
 }  // namespace
 
 int32_t createExtGState(Context& context, const TPDFExtGState& record) {
@@ -47,7 +62,7 @@ int32_t setExtGState(Context& context, int32_t handle) {
   writer.Flush();  // text that waits keeps the old state
   // One state stands for all that were set: the earlier ones may not have been written, or on another page.
   CPDFExtGState*& present = context.doc.gState.extGState;
-  present = present ? &stateWith(context, present->Then(*state)) : state;
+  present = present ? &sumOf(context, *present, *state) : state;
   // What is set inside of a save level ends with it, so the level needs a "q". One is enough for all.
   const bool isSaved = context.doc.canvas->savedStates > 0;
   if (isSaved && writer.GetLevel() == context.doc.savedStates.back().level) writer.BeginLevel();
