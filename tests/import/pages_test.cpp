@@ -1,4 +1,6 @@
 // Pages and catalogues of inputs, as they come into a document.
+#include <zlib.h>
+
 #include <string>
 #include <utility>
 #include <vector>
@@ -86,6 +88,40 @@ TEST_F(Importing, BringsPagesWithTheirBoxes) {
   EXPECT_EQ(says("pdftotext", "-"), "OneTwo");
   EXPECT_EQ(show("pages/1/MediaBox pages/2/CropBox pages/2/Rotate"), "[00200100][100100400250]90");
   EXPECT_EQ(show("pages/1/Dur pages/1/UserUnit pages/1/Trans/D pages/1/BoxColorInfo/CropBox/D"), "322[32]");
+}
+
+// A zlib stream without compression, which an engine that compresses anew would not make.
+std::string stored(const std::string& text) {
+  std::string packed(compressBound(static_cast<uLong>(text.size())), '\0');
+  auto size = static_cast<uLongf>(packed.size());
+  compress2(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(text.data()),
+            static_cast<uLong>(text.size()), Z_NO_COMPRESSION);
+  return packed.substr(0, size);
+}
+
+TEST_F(Importing, KeepsTheCompressedStreamOfAPageThatNobodyDrawsOn) {
+  const std::string packed = stored("0 0 9 9 re f");
+  const std::string file = SmallPdf({"<</Pages 2 0 R>>", "<</Kids[3 0 R]/Count 1>>",
+                                     "<</Type/Page/MediaBox[0 0 99 99]/Contents 4 0 R>>",
+                                     StreamOf(packed, "/Filter/FlateDecode")});
+  merge(file);
+  merge(file);
+  rbpdfEditPage(pdf, 2);
+  rbpdfRectangle(pdf, 20, 20, 7, 7, fmFill);
+  rbpdfEndPage(pdf);
+  close();
+  const std::string written = ReadFile(path);
+  const size_t first = written.find(packed);
+  EXPECT_TRUE(first != written.npos && written.find(packed, first + 1) == written.npos);
+  EXPECT_HAS(ContentOf(path, 1), "0 0 9 9 re f");
+  EXPECT_HAS(ContentOf(path, 2), "0 0 9 9 re f");
+  EXPECT_HAS(ContentOf(path, 2), "20 20 7 7 re");
+
+  rbpdfCreateNewPDFWfile(pdf, path.c_str());
+  rbpdfSetCompressionLevel(pdf, clNone);
+  merge(file);
+  close();
+  EXPECT_EQ(ReadFile(path).find("FlateDecode"), std::string::npos);
 }
 
 TEST_F(Importing, ScalesPagesAndWhatLeadsToThem) {
