@@ -228,7 +228,8 @@ TEST_F(FormattedText, TellsOfTextThatHasNoRoom) {
 
 // The blanks change neither the place of a word nor the underlines.
 TEST_F(FormattedText, HoldsItsBlanksWhenItIsTagged) {
-  const char* text = "one \\ul#two\\ul# three-four\tfive\nsix\\re#\\LI[0,1007]seven";
+  const char* text =
+      "one \\ul#two\\ul# three-four\tfive\nsix eight nine\\ul# ten\\BM[Here] eleven\\re#\\LI[0,1007]seven";
   std::string plainLines;
   for (const bool isTagged : {false, true}) {
     if (isTagged) rbpdfCreateStructureTree(pdf);
@@ -241,7 +242,8 @@ TEST_F(FormattedText, HoldsItsBlanksWhenItIsTagged) {
     if (!isTagged) start();
   }
   const std::string read = OutputOf("pdfinfo -struct-text " + path + " 2>/dev/null");
-  EXPECT_NE(read.find("one two three-four five six 7. seven"), std::string::npos) << read;
+  EXPECT_NE(read.find("one two three-four five six eight nine ten eleven 7. seven"), std::string::npos)
+      << read;
 }
 
 TEST_F(FormattedText, KeepsSomeOfWhatCommandsSetAndMeasuringNothing) {

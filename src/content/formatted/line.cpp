@@ -1,11 +1,11 @@
 #include "content/formatted/line.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <utility>
 
 #include "fontdriver/text/unicode.h"
-#include "foundation/syntax/scan.h"
 #include "public/constants.h"
 
 namespace Vidudi {
@@ -127,17 +127,21 @@ void TextStyle::ApplyTo(TGraphicState& state) const {
 }
 
 void addBlanks(TextLine& line, const SourceText& text, bool endsParagraph) {
+  const auto isWord = [](const TTextRun& run) { return !run.text.empty(); };
+  const auto lastWord = std::find_if(line.runs.rbegin(), line.runs.rend(), isWord);
+  if (lastWord == line.runs.rend()) return;
   std::vector<TTextRun> runs;
+  const auto addBlank = [&](const TTextRun& word, size_t at, double width) {
+    runs.push_back({{at, at + 1}, word.end(), width, word.style, false, true});
+  };
   for (const TTextRun& run : line.runs) {
     runs.push_back(run);
-    const size_t end = run.text.end;
-    if (end == text.Units().size()) continue;
-    const bool isLast = &run == &line.runs.back();
-    if (!DEDIRO::IsWhiteSpace(text.Units()[end]) && !(isLast && endsParagraph)) continue;
-    const double width = isLast ? 0 : line.styles[run.style].SpaceWidth();
-    const double x = run.text.empty() ? run.x : run.end();
-    runs.push_back({{end, end + 1}, x, width, run.style, false, true});
+    if (!isWord(run) || &run == &*lastWord) continue;
+    const size_t next = text.SkipCommands(run.text.end);
+    if (text.IsBlank(next)) addBlank(run, next, line.styles[run.style].SpaceWidth());
   }
+  const size_t next = text.SkipCommands(lastWord->text.end);
+  if (text.IsBlank(next) || (endsParagraph && next < text.Units().size())) addBlank(*lastWord, next, 0);
   line.runs = std::move(runs);
 }
 
@@ -162,6 +166,12 @@ TextLine withFallbackFonts(const TextLine& line, const SourceText& text) {
 }
 
 void reorderLine(TextLine& line, double start, const SourceText& text) {
+  // The blank at the end of the line leads to the next one.
+  std::optional<TTextRun> lastBlank;
+  if (!line.runs.empty() && line.runs.back().isBlank) {
+    lastBlank = line.runs.back();
+    line.runs.pop_back();
+  }
   std::vector<Piece> pieces;
   double x = start;
   uint8_t gapLevel = text.BaseLevel();
@@ -171,7 +181,7 @@ void reorderLine(TextLine& line, double start, const SourceText& text) {
     pieces.push_back({gap, gapLevel, true});
     splitByLevel(run, line.styles[run.style], text, pieces);
     x = run.end();
-    gapLevel = text.Level(run.text.end);
+    gapLevel = text.Level(run.isBlank ? run.text.begin : run.text.end);
   }
   // What is blank at the end of the line does not move to its start.
   while (!pieces.empty() && pieces.back().run.text.empty()) pieces.pop_back();
@@ -185,6 +195,9 @@ void reorderLine(TextLine& line, double start, const SourceText& text) {
     x += piece.run.width;
     if (!piece.isGap) line.runs.push_back(piece.run);
   }
+  if (!lastBlank) return;
+  lastBlank->x = x;
+  line.runs.push_back(*lastBlank);
 }
 
 void drawLine(const TextLine& line, double baseline, const SourceText& text, TGraphicState& state,

@@ -8,6 +8,7 @@
 #include "fontdriver/text/bidi.h"
 #include "fontdriver/text/cjk.h"
 #include "fontdriver/text/unicode.h"
+#include "foundation/syntax/scan.h"
 #include "public/constants.h"
 
 namespace Vidudi {
@@ -163,6 +164,17 @@ DEDIRO::TDualString SourceText::Plain(Span span, const IFont& font) const {
   const bool isLatin = font.IsCIDFont() || font.GetCodePage() == cp1252;
   if (isLatin) return DEDIRO::TDualString(Bytes(span));
   return DEDIRO::TDualString(toUnicode({Bytes(span), &font}));
+}
+
+bool SourceText::IsBlank(size_t at) const { return at < units_.size() && DEDIRO::IsWhiteSpace(units_[at]); }
+
+size_t SourceText::SkipCommands(size_t at) const {
+  while (HasCommands() && at < units_.size() && units_[at] == u'\\') {
+    const FTextToken token = readFTextToken(units_.substr(at));
+    if (token.kind != FTextToken::kCommand) break;
+    at += token.length;
+  }
+  return at;
 }
 
 bool SourceText::HasMultiUnitCodes(const IFont& font) const {

@@ -48,6 +48,10 @@ class SourceText {
   bool HasCommands() const { return commands_ == Commands::On; }
   const FallbackFonts& Fallbacks() const { return fallbacks_; }
 
+  bool IsBlank(size_t at) const;
+  // Where the text goes on behind the commands that stand here.
+  size_t SkipCommands(size_t at) const;
+
   // Whether some units belong together although each of them looks like a character.
   bool HasMultiUnitCodes(const DRV_FONT::IFont& font) const;
   // The units of the character that begins here; never 0.
