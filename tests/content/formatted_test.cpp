@@ -229,10 +229,14 @@ TEST_F(FormattedText, TellsOfTextThatHasNoRoom) {
 // The blanks change neither the place of a word nor the underlines.
 TEST_F(FormattedText, HoldsItsBlanksWhenItIsTagged) {
   const char* text =
-      "one \\ul#two\\ul# three-four\tfive\nsix eight nine\\ul# ten\\BM[Here] eleven\\re#\\LI[0,1007]seven";
+      "one \\ul#two\\ul# three-four\tfive\nsix eight nine\\ul# ten\\BM[Here] eleven\\re#"
+      "\\LI[0,1007]seven\\EL#\\LI[0,102]x";
   std::string plainLines;
   for (const bool isTagged : {false, true}) {
     if (isTagged) rbpdfCreateStructureTree(pdf);
+    const int32_t signs = rbpdfSetFontA(pdf, "DejaVu Sans", 0, 10, true, cpGlyphIndexes);  // without a blank
+    rbpdfSetListFont(pdf, static_cast<uint32_t>(signs));
+    rbpdfSetFontA(pdf, "Courier", 0, 10, false, cp1252);
     rbpdfWriteFTextExA(pdf, 100, 700, 100, -1, taJustify, text);
     rbpdfEndPage(pdf);
     ASSERT_TRUE(rbpdfCloseFile(pdf)) << pdf.TakeErrors();

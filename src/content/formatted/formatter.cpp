@@ -201,9 +201,14 @@ void CTextFormatter::writeLine(double start, Stretch stretch) {
   const bool isTagged = writer_->IsTagged();
   for (const Bullet& bullet : bullets_) {
     bullet.style.ApplyTo(state_);
+    const double x = left_ + bullet.x;
     const double baseline = GetBaseline() + bullet.style.rise;
-    writer_->ShowTextRuns({1, 0, 0, 1, left_ + bullet.x, baseline}, bullet.text + (isTagged ? " " : ""));
+    writer_->ShowTextRuns({1, 0, 0, 1, x, baseline}, bullet.text);
     noteMissingGlyphs(*bullet.style.font);
+    if (!isTagged) continue;
+    const double width = state_.font->GetTextWidth(bullet.text, state_.fontSize, state_.spacing);
+    line_.styles.front().ApplyTo(state_);  // many fonts of signs have no blank
+    showBlank({x + width, baseline}, text_, *writer_);
   }
   if (isTagged) addBlanks(line_, text_, stretch == Stretch::No);
   std::optional<TextLine> mixed;

@@ -56,10 +56,9 @@ std::u16string reversed(std::u16string_view text) {
 }
 
 void showRun(const TTextRun& run, double y, const SourceText& text, CContentWriter& writer) {
+  if (run.isBlank) return showBlank({run.x, y}, text, writer);
   const DEDIRO::Matrix place{1, 0, 0, 1, run.x, y};
-  if (run.isBlank) {
-    text.HasBytes() ? writer.ShowTextRuns(place, " ") : writer.ShowTextRuns(place, u" ");
-  } else if (text.HasBytes()) {
+  if (text.HasBytes()) {
     writer.ShowTextRuns(place, text.Bytes(run.text));
   } else if (text.Level(run.text.begin) % 2 != 0) {
     writer.ShowTextRuns(place, reversed(text.Units(run.text)));
@@ -124,6 +123,11 @@ void TextStyle::ApplyTo(TGraphicState& state) const {
   state.emulateItalic = emulateItalic;
   state.fillColor = color;
   state.fillPattern = pattern;
+}
+
+void showBlank(DEDIRO::Point place, const SourceText& text, CContentWriter& writer) {
+  const DEDIRO::Matrix matrix{1, 0, 0, 1, place.x, place.y};
+  text.HasBytes() ? writer.ShowTextRuns(matrix, " ") : writer.ShowTextRuns(matrix, u" ");
 }
 
 void addBlanks(TextLine& line, const SourceText& text, bool endsParagraph) {

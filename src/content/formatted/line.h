@@ -50,6 +50,9 @@ struct TextLine {
 // the line unless a word goes on behind it.
 void addBlanks(TextLine& line, const SourceText& text, bool endsParagraph);
 
+// In the current style.
+void showBlank(DEDIRO::Point place, const SourceText& text, CContentWriter& writer);
+
 // The line with a run of its own for each part of a word that stands in a fallback font of the text.
 TextLine withFallbackFonts(const TextLine& line, const SourceText& text);
 
