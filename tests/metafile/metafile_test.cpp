@@ -471,6 +471,10 @@ TEST(Metafile, ShowsWhatWasCutOutByMixing) {
   };
   EXPECT_EQ(quarters(cut(0)), "RWGB");
   EXPECT_EQ(quarters(cut(kBlue)), "RRGB") << "no cut-out";
+  Metafile unmixed;
+  unmixed.Add(kSelect, {kNullPen}).Add(kMixing, {kXor}).Add(kMixing, {kPlain});
+  unmixed.Brush(0).Add(kRectangle, {0, 0, 50, 100}).Add(kMixing, {kXor});
+  EXPECT_EQ(quarters(unmixed), "KWKW") << "nothing was mixed";
 }
 
 TEST(Metafile, StoresBitmapsAndPatternsOnce) {

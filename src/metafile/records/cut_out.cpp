@@ -36,13 +36,15 @@ std::optional<Record> nextDrawing(RecordList& records) {
   return record;
 }
 
+bool hasDrawings(RecordList records) { return nextDrawing(records).has_value(); }
+
 bool isOneFigure(RecordList records) {
   auto record = nextDrawing(records);
   if (record && record->Type() == EMR_BEGINPATH) {
     while (record && record->Type() != EMR_FILLPATH && record->Type() != EMR_STROKEANDFILLPATH)
       record = nextDrawing(records);
   }
-  return record && FillsFigures(record->Type()) && !nextDrawing(records);
+  return record && FillsFigures(record->Type()) && !hasDrawings(records);
 }
 
 // The handles of pens and brushes may differ between the two times that the picture is drawn, its figures may
@@ -50,7 +52,7 @@ bool isOneFigure(RecordList records) {
 std::optional<CutOut> findCutOut(RecordList records) {
   const auto hidden = takeUntil(records, R2_COPYPEN);
   const auto shape = hidden ? takeUntil(records, R2_XORPEN) : std::nullopt;
-  if (!shape || !isOneFigure(*shape)) return {};
+  if (!shape || !hasDrawings(*hidden) || !isOneFigure(*shape)) return {};
   const RecordList start = records;
   for (RecordList first = *hidden; const auto record = nextDrawing(first);) {
     const auto again = nextDrawing(records);
