@@ -6,6 +6,7 @@
 
 #include "images/formats/image_raw.h"
 #include "images/pixels/color_reduction.h"
+#include "images/pixels/key_color.h"
 #include "images/pixels/resample.h"
 
 namespace DEDIRO {
@@ -219,6 +220,7 @@ void CImage::Compress() {
     ConvertToKind(buffer, colorKind);
   }
   if (buffer.isGray()) setGray();
+  if (hasTransparentColor && transparentIndex < 0) UniteColor(buffer, colorKind, transparentColor);
   if (hasTransparentColor && EffectiveFilter(buffer, compression) == cfJPEG) takeTransparentPixels();
   CompressImage(buffer, encoded, colorKind, compression, settings_.compressionLevel, jpegQuality());
 }
@@ -248,12 +250,12 @@ void CImage::setGray() {
 
 std::vector<int32_t> CImage::GetColorKey() const {
   if (!hasTransparentColor) return {};
+  if (transparentColor == NO_COLOR && transparentIndex < 0) return {};
   if (buffer.paletteCount() > 0) {
     const int32_t index =
         transparentIndex >= 0 ? transparentIndex : buffer.FindPaletteIndex(colorKind, transparentColor);
     return index < 0 ? std::vector<int32_t>() : std::vector{index, index};
   }
-  if (transparentColor == NO_COLOR) return {};
 
   std::vector<int32_t> key;
   const auto add = [&](uint32_t shift, int32_t down, int32_t up) {

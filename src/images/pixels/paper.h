@@ -16,8 +16,7 @@ constexpr uint8_t OnPaper(uint32_t sample, uint32_t alpha, uint32_t paper = 255)
 // Packed pixels of bytes; there is an alpha for each pixel.
 void LayOnPaper(std::span<uint8_t> pixels, std::span<const uint8_t> alphas, uint8_t paper = 255);
 
-// The colours of a palette, with an alpha for each of the first entries. All white pixels get the same index
-// then, so that one index can be transparent.
+// The colours of a palette, with an alpha for each of the first entries.
 void LayPaletteOnPaper(TImageBuffer& image, std::span<const uint8_t> alphas);
 
 }  // namespace DEDIRO
