@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "images/pixels/convert.h"
+#include "images/row_filters.h"
 
 namespace DEDIRO {
 namespace {
@@ -36,10 +37,13 @@ void dropPixels(TImageBuffer& image) {
   image.palette = std::move(palette);
 }
 
-void deflate(TImageBuffer& image, CStream& out, int32_t level) {
-  out.AttachBuffer(image.DetachData());
+// Returns the filter that was applied.
+int32_t deflate(TImageBuffer& image, CStream& out, int32_t level) {
+  const bool isFiltered = IsWorthFiltering(image);
+  out.AttachBuffer(isFiltered ? TakeFilteredRows(image) : image.DetachData());
   const int64_t size = out.Compress(level == 0 ? 1 : level, true);
   if (size < 0) throw CDrvException(static_cast<int32_t>(size));
+  return isFiltered ? kFlateOfFilteredRows : cfFlate;
 }
 
 }  // namespace
@@ -53,7 +57,10 @@ int32_t EffectiveFilter(const TImageBuffer& image, int32_t wanted) {
 void CompressImage(TImageBuffer& image, CStream& out, int32_t colorKind, int32_t& filter, int32_t level,
                    int32_t quality) {
   filter = EffectiveFilter(image, filter);
-  if (filter == cfFlate) return deflate(image, out, level);
+  if (filter == cfFlate) {
+    filter = deflate(image, out, level);
+    return;
+  }
   if (isPhoto(filter) && image.bitsPerPixel > 1 && image.bitsPerPixel < 16) {
     if (colorKind < esDeviceRGB || colorKind > esDeviceGray) throw CDrvException(kInvalidColorSpace);
     ConvertToKind(image, colorKind);

@@ -89,6 +89,38 @@ TEST(Images, WhatIsClearIsWhite) {
   }
 }
 
+// Programs that make GIF files keep a clear white beside the opaque one; a PDF has one transparent index.
+TEST(Images, WhiteIsTransparentWhateverItsIndex) {
+  constexpr size_t kRow = (kPictureWidth + 3) / 4 * 4;
+  std::string bytes = "\xFF\xFF\xFF" + std::string(1, '\0') + "\xFF\xFF\xFF" + std::string(1, '\0');
+  for (size_t i = 0; i < kRow * kPictureHeight; ++i) bytes += static_cast<char>(i / 8 % 2);
+  ImageDocument pdf;
+  rbpdfSetFillColor(pdf, 0x00FF00);
+  rbpdfRectangle(pdf, 0, 0, 100, 100, Vidudi::fmFill);
+  rbpdfSetCompressionFilter(pdf, Vidudi::cfFlate);
+  rbpdfInsertRawImage(pdf, bytes.data(), bytes.size(), 8, 2, kPictureWidth, kPictureHeight, 10, 10, 0, 0);
+  ASSERT_EQ(pdf.Finish(), "");
+  EXPECT_EQ(Difference(pdf.RenderedPicture(), MakeImage("ppmmake '#00ff00' 61 47 > $F", "green.ppm")), 0);
+}
+
+// Photos are smaller when their rows tell the differences of neighbours, drawings are larger.
+TEST(Images, DeflatedPhotosHaveFilteredRows) {
+  const std::string drawing = "convert -size 400x300 pattern:fishscales -depth 8 ppm:$F";
+  const std::string photo = "convert $S -resize 400x300! ";
+  for (const std::string& make : {drawing, photo + "ppm:$F", photo + "-colorspace Gray pgm:$F"}) {
+    const std::string file = MakeImage(make);
+    ImageDocument pdf;
+    rbpdfSetUseTransparency(pdf, false);
+    rbpdfSetCompressionFilter(pdf, Vidudi::cfFlate);
+    rbpdfInsertImage(pdf, 10, 10, 400, 300, file.c_str());
+    ASSERT_EQ(pdf.Finish(), "");
+    EXPECT_EQ(pdf.Dictionaries().find("/Predictor 15") != std::string::npos, make != drawing) << make;
+    const std::string extracted = TestFile("extracted");
+    OutputOf("pdfimages -png '" + pdf.path() + "' '" + extracted + "'");
+    EXPECT_EQ(Difference(extracted + "-000.png", file), 0) << make;
+  }
+}
+
 // What each filter leaves in the PDF shows the picture.
 TEST(Images, EveryFilterShowsThePicture) {
   struct {

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <utility>
 
+#include "images/row_filters.h"
 #include "objects/core/standard_names.h"
 #include "objects/core/stream_filters.h"
 
@@ -80,12 +81,12 @@ bool CPDFImage::isFax() const {
 
 int64_t CPDFImage::dataStart() const { return isFax() ? CCCITTFaxEncoder::kHeaderSize : 0; }
 
-// Each row of a PNG tells the filter that it went through.
+// Each row tells the filter that it went through.
 TDecodeParms CPDFImage::rowFilters() const {
   constexpr uint32_t kOwnOfEachRow = 15;
   TDecodeParms parms;
   parms.predictor = kOwnOfEachRow;
-  parms.colors = buffer.bitsPerPixel == 24 ? 3 : 1;
+  parms.colors = buffer.bitsPerPixel < 24 ? 1 : buffer.bitsPerPixel / 8;
   parms.bitsPerComponent = buffer.bitsPerPixel / parms.colors;
   parms.columns = buffer.width;
   return parms;
@@ -109,8 +110,10 @@ TFilterList CPDFImage::pictureFilters() const {
       }
       return {{dfCCITTFaxDecode, parms}};
     }
+    case kFlateOfFilteredRows:
+      return {{dfFlateDecode, rowFilters()}};
     default:
-      return isCopied_ ? TFilterList{{dfFlateDecode, rowFilters()}} : TFilterList{{dfFlateDecode}};
+      return {{dfFlateDecode}};
   }
 }
 

@@ -6,8 +6,10 @@
 #include "images/formats/image_dib.h"
 #include "images/formats/jpeg/jpeg.h"
 #include "images/formats/png/png.h"
+#include "images/pixels/key_color.h"
 #include "images/pixels/resample.h"
 #include "images/pixels/samples.h"
+#include "images/row_filters.h"
 #include "objects/color/icc_header.h"
 #include "objects/color/sample_ranges.h"
 #include "objects/image/image.h"
@@ -134,10 +136,11 @@ bool CPDFImage::copyPNG(IDecoder& decoder, CStream& stream, const PlacedSize& si
   setSource(size);
   if (resampleSize() || !canCopyRows(buffer, target) || EffectiveFilter(buffer, compression) != cfFlate)
     return false;
+  if (hasTransparentColor && IsRepeated(buffer, colorKind, transparentColor)) return false;
   if (!png->CopyRows(stream, encoded)) return false;
   buffer = png->TakeImage();
   isCopied_ = true;
-  compression = cfFlate;
+  compression = kFlateOfFilteredRows;
   return true;
 }
 

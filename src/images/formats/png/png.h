@@ -13,8 +13,9 @@ class CPNGDecoder : public IDecoder {
   ImageFormat GetFormat() const override { return ifPNG; }
 
   // Appends the rows to `out` as they are compressed in the file; a PDF has them behind a PNG predictor.
-  // Image() and GetStream() tell the rest. False when the file has to be decoded: it is interlaced, has
-  // anything clear or samples of 16 bits, or is damaged. Then the stream is where it was, and `out` is empty.
+  // Image() and GetStream() tell the rest. False when the file has to be decoded: it is interlaced or not
+  // compressed, has anything clear or samples of 16 bits, or is damaged. Then the stream is where it was, and
+  // `out` is empty.
   bool CopyRows(CStream& stream, CStream& out);
 
  protected:

@@ -77,7 +77,8 @@ bool CPNGDecoder::CopyRows(CStream& stream, CStream& out) {
       const RestOfStream rest(stream);
       const size_t size = pixelBytes(image_.width, image_.height, image_.bitsPerPixel);
       requirePlausible(size, rest.bytes().size(), PngReader::kDeflateMost);
-      return joinData(rest.bytes(), out) && holdsRows(out.Contents(), image_.height, size / image_.height);
+      const bool isCompressed = joinData(rest.bytes(), out) && out.Contents().size() < size;
+      return isCompressed && holdsRows(out.Contents(), image_.height, size / image_.height);
     } catch (const CDrvException&) {
       return false;
     } catch (const std::bad_alloc&) {
