@@ -135,4 +135,22 @@ TEST_F(ImportedTags, OfTwoFilesAreNotJoined) {
   EXPECT_EQ(show("trailer/Root/StructTreeRoot"), "null");
 }
 
+TEST_F(ImportedTags, GoWithoutAWordWhenThereAreNone) {
+  merge(Annotated{.catalog = "/StructTreeRoot<</Type/StructTreeRoot>>"});
+  merge(tagged(""));
+  close();
+}
+
+TEST_F(ImportedTags, EndThoseOfTheDocumentWithOneWarning) {
+  rbpdfCreateStructureTree(pdf);
+  open(tagged(""));
+  EXPECT_GT(takePage(1), -1);
+  EXPECT_GT(takePage(2), -1);
+  EXPECT_EQ(
+      pdf.TakeErrors(),
+      "ImportPageEx: Cannot create structure tree. Incomplete structure data has already been imported!\n");
+  close();
+  EXPECT_EQ(show("trailer/Root/StructTreeRoot"), "null");
+}
+
 }  // namespace

@@ -32,10 +32,17 @@ bool hasArea(const Box& box) { return box[2] > box[0] && box[3] > box[1]; }
 
 bool isTemplate(const CPDFPage* page) { return page && page->GetResType() == ResourceKind::Template; }
 
+// Or will have them: what has been drawn may still wait for its tags. Some files bring an empty tree.
+bool hasTagsMadeHere(const Document& doc) {
+  const CPDFStructTreeRoot* tree = doc.structure->tree.get();
+  if (!tree || !tree->kids.empty()) return false;
+  return !tree->empty() || !doc.findings->pagesImported;
+}
+
 // Tags cannot describe pages that arrive one by one or inside templates.
-void giveUpStructure(Document& doc) {
-  doc.structure->DeleteTree();
-  doc.structure->locked = true;
+void giveUpStructure(Context& context) {
+  discardTags(context);
+  context.doc.structure->locked = true;
 }
 
 // Without a page to hold them, what belongs to a page is left out.
@@ -66,7 +73,7 @@ void importPageToTarget(Import& importer, const TImportedPage& page, CPDFPage& c
 
 CPDFPage& importAsTemplate(Import& importer, const TImportedPage& page) {
   Context& context = importer.context;
-  giveUpStructure(context.doc);
+  giveUpStructure(context);
   CPDFPage& form = newTemplate(context, context.doc.pageFormat);
   form.parent = context.doc.canvas;
   importPageToTarget(importer, page, form);
@@ -107,6 +114,11 @@ void placeAgain(Import& importer, const TImportedPage& page, CPDFPage& form) {
 
 }  // namespace
 
+void discardTags(Context& context) {
+  if (hasTagsMadeHere(context.doc)) context.Warn(withType(E_WARNING, kStructureDiscarded));
+  context.doc.structure->DeleteTree();
+}
+
 void checkScale(double scaleX, double scaleY) {
   const auto isValid = [](double scale) { return scale > 0 && std::isfinite(scale); };
   if (!isValid(scaleX) || !isValid(scaleY)) throw CDrvException(kBadScaleFactor);
@@ -130,7 +142,7 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
     return importPage(context, pageNumber);
   }
   const TImportedPage& page = pageByNumber(*input.file, pageNumber);
-  giveUpStructure(context.doc);
+  giveUpStructure(context);
 
   // Links and articles would lead to pages that are not there.
   uint32_t flags = settings.flags & ~ifArticles;

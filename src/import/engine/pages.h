@@ -22,6 +22,10 @@ int32_t importIntoOpenPage(Import& importer, uint32_t index);
 // The pages that the input keeps under names, for the scripts of its form.
 void importPageTemplates(Import& importer);
 
+// Pages are about to come that the tags of the document do not describe. Who has made tags here is warned;
+// those of other files are lost whenever files are merged.
+void discardTags(Context& context);
+
 // Throws kBadScaleFactor.
 void checkScale(double scaleX, double scaleY);
 

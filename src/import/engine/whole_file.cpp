@@ -71,7 +71,7 @@ int32_t importPDFFile(Context& context, uint32_t destPage, double scaleX, double
   const auto firstPage = static_cast<int32_t>(std::max(destPage, 1u));
   Import importer = beginImport(context, input, flags, context.settings.import->flags2);
   importer.SetScale(flags & ifImportAsPage ? PageScale() : PageScale{scaleX, scaleY});
-  context.doc.structure->DeleteTree();
+  discardTags(context);
   beginNextSet(importer);
 
   announce(context, pageCount);
