@@ -113,6 +113,20 @@ TEST_F(Importing, AListBoxKeepsItsDefaultsWhenItGetsASecondWidget) {
 }
 
 // The export values of the buttons stand in a list, by their places.
+// Some files give each widget the scripts that belong to the field.
+TEST_F(Importing, ANewFormatReplacesThoseOfTheWidgets) {
+  const std::string format = "/Parent 4 0 R/AA<</F<</S/JavaScript/JS(AFNumber_Format\\(2\\);)>>>>";
+  merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R]>>",
+                  "<</FT/Tx/T(sum)/Kids[5 0 R 6 0 R]>>", widget(0, format), widget(1, format)}));
+  const int32_t field = rbpdfFindFieldA(pdf, "sum");
+  for (const int32_t widget : {field + 1, field + 2})
+    EXPECT_EQ(rbpdfGetObjActionCount(pdf, otField, widget), 1);
+  EXPECT_TRUE(rbpdfSetNumberFormat(pdf, field + 1, 0, 3, 0, "", false));
+  for (const int32_t widget : {field + 1, field + 2})
+    EXPECT_EQ(rbpdfGetObjActionCount(pdf, otField, widget), 2);
+}
+
 TEST_F(Importing, ARadioButtonKeepsItsAnswerWhenAPageWithOthersOfItsButtonsGoes) {
   const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[";
   const std::string pictures = "/Parent 5 0 R/AP<</N<</";

@@ -65,6 +65,12 @@ TEST(NameTree, NamesInAnotherOrderOfLettersHaveLeavesOfTheirOwn) {
   const std::string text = frame.Text();
   EXPECT_NE(text.find("/Kids[6 0 R 7 0 R]"), std::string::npos) << text;
   EXPECT_NE(text.find("/Limits[(Z)(a)]/Names[(Z)30 0 R(a)31 0 R]"), std::string::npos) << text;
+
+  // A letter of two units comes before or behind the last ones of one unit.
+  names = {TDualString(u"\uFF21"), TDualString(u"\U0001F600"), TDualString(u"\u4E00")};
+  EXPECT_EQ(sortByName(
+                names, [](auto& name) -> auto& { return name; }),
+            Runs({2, 1}));
 }
 
 // Another reader finds the attachments through the limits of the nodes.

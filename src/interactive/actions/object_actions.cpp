@@ -55,6 +55,8 @@ ObjectActions::ObjectActions(Document& doc, int32_t objectType, int32_t handle)
       field_ = &objectAt(doc.forms->fields, handle, kInvalidFieldHandle);
       main_ = &field_->action;
       events_ = {&field_->addActions, &ownerOf(*field_).data.valueEvents};
+      // An imported widget may have some of its own.
+      if (&ownerOf(*field_) != field_) events_.insert(events_.begin() + 1, &field_->data.valueEvents);
       break;
     case otPage:
       events_ = {&objectAt(doc.pages, int64_t{handle} - 1, kInvalidObjectHandle).actions};

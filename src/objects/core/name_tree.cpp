@@ -15,6 +15,14 @@ void writeKids(ObjectWriter& writer, uint32_t first, size_t count) {
   writer.Out().Write("]");
 }
 
+// Some readers compare whole letters, of which those with two units come last, and some compare units.
+bool comesFirstByLetters(std::u16string_view a, std::u16string_view b) {
+  const auto [inA, inB] = std::ranges::mismatch(a, b);
+  if (inA == a.end() || inB == b.end()) return a.size() < b.size();
+  const auto isSurrogate = [](char16_t unit) { return unit >= 0xD800 && unit <= 0xDFFF; };
+  return isSurrogate(*inA) == isSurrogate(*inB) ? *inA < *inB : isSurrogate(*inB);
+}
+
 }  // namespace
 
 struct NameTree::Keys {
@@ -122,7 +130,7 @@ Runs runsOf(std::span<const DEDIRO::TDualString* const> names) {
   std::u16string last;
   for (const DEDIRO::TDualString* name : names) {
     std::u16string text = name->toUnicode();
-    if (runs.empty() || text < last) runs.push_back(0);
+    if (runs.empty() || text < last || comesFirstByLetters(text, last)) runs.push_back(0);
     ++runs.back();
     last = std::move(text);
   }

@@ -119,6 +119,7 @@ FormatScripts numberScripts(const NumberFormat& format) {
 int32_t attachFormat(AnnotationState& annotations, CPDFField& field, const FormatScripts& scripts) {
   CPDFField& owner = ownerOf(field);
   dropFormats(owner.data.valueEvents);
+  for (CPDFField* widget : owner.kids) dropFormats(widget->data.valueEvents);
   const int32_t code = attachScript(annotations, owner, oeOnKeyStroke, scripts.keystroke);
   return code < 0 ? code : attachScript(annotations, owner, oeOnFormat, scripts.format);
 }
