@@ -140,6 +140,19 @@ TEST_F(Importing, ARadioButtonKeepsItsAnswerWhenAPageWithOthersOfItsButtonsGoes)
   EXPECT_EQ(says("pdftk", "dump_data_fields | grep FieldValue:"), "FieldValue:Family");
 }
 
+TEST_F(Importing, ACheckBoxThatLosesItsDefaultTakesNoOther) {
+  const std::string box = "/Parent 4 0 R/AP<</N<</";
+  merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R]>>",
+                  "<</FT/Btn/T(box)/V/B/DV/A/Kids[5 0 R 6 0 R]>>",
+                  widget(0, box + "A 7 0 R/Off 7 0 R>>>>/AS/Off"), widget(1, box + "B 7 0 R>>>>/AS/B"),
+                  picture("")}));
+  EXPECT_TRUE(rbpdfSetFieldName(pdf, rbpdfFindFieldA(pdf, "box") + 1, "own"));
+  close();
+  EXPECT_EQ(says("pdftk", "dump_data_fields | grep FieldValue"),
+            "FieldValue:BFieldValueDefault:OffFieldValueDefault:A");
+}
+
 TEST_F(Importing, WidgetsAndAnnotationsAreFlattenedAsTheyWereSeen) {
   const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[6 0 R";
   merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[7 0 R 8 0 R]>>>>",

@@ -205,7 +205,9 @@ void joinButtons(Import& importer, const FieldNode& widget, CPDFField& box, CPDF
     if (isDefault) box.data.defState = cbChecked;
     if (box.checked) owner.expValue = box.expValue;
   } else {
+    // The default may be that of a widget on a page that does not come.
     if (isDefault) owner.defaultKid = &box;
+    if (owner.data.defState != cbUnknown) owner.data.defState = owner.defaultKid ? cbChecked : cbUnChecked;
     if (box.checked && !owner.valueKid) owner.valueKid = &box;
   }
 }

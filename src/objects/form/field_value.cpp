@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "objects/core/name_text.h"
 #include "objects/form/field.h"
 
 namespace Vidudi {
@@ -52,6 +53,11 @@ void CPDFField::RemoveKid(const CPDFField& kid) {
     data.choiceValues.erase(data.choiceValues.begin() + place);
   std::erase(kids, &kid);
   if (valueKid == &kid) UpdateValueKid();
+  if (defaultKid != &kid) return;
+  const auto twin = std::ranges::find_if(
+      kids, [&](const CPDFField* other) { return isSameName(other->onState(), kid.expValue); });
+  defaultKid = twin == kids.end() ? nullptr : *twin;
+  if (!defaultKid) data.defState = cbUnChecked;
 }
 
 void CPDFField::writeValue(KeyWriter& keys) const {

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "interactive/forms/fields/field_values.h"
+#include "objects/core/name_text.h"
 
 namespace Vidudi {
 namespace {
@@ -45,7 +46,9 @@ TFieldData dataInEffect(const CPDFField& widget) {
   data.fieldFlags = flagsInEffect(widget);
   data.maxLen = maxLengthInEffect(widget);
   if (widget.fieldType == ftCheckBox) {
-    if (shared.data.defState == cbChecked && !widget.checked) data.defState = cbUnChecked;
+    const bool isDefault =
+        shared.defaultKid ? isSameName(widget.expValue, shared.defaultKid->expValue) : widget.checked;
+    if (shared.data.defState == cbChecked && !isDefault) data.defState = cbUnChecked;
     const auto place = static_cast<size_t>(std::ranges::find(shared.kids, &widget) - shared.kids.begin());
     data.choiceValues.clear();
     if (place < shared.data.choiceValues.size()) data.choiceValues = {shared.data.choiceValues[place]};
