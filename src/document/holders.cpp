@@ -10,6 +10,14 @@
 #include "document/state/resources.h"
 
 namespace Vidudi {
+namespace {
+
+// Asked of every annotation whenever a page goes: a dynamic_cast is too slow for that.
+CPDFLinkAnnot* asLink(CPDFBaseAnnot& annotation) {
+  return annotation.IsLink() ? static_cast<CPDFLinkAnnot*>(&annotation) : nullptr;
+}
+
+}  // namespace
 
 void visitActionLinks(Document& doc, const ActionVisitor& visit) {
   using Kind = ActionHolder::Kind;
@@ -35,7 +43,7 @@ void visitActionLinks(Document& doc, const ActionVisitor& visit) {
   for (const auto& bookmark : doc.navigation->outlines.items)
     visit(bookmark->action, {Kind::Bookmark, bookmark.get()});
   for (const auto& annotation : doc.annotations->annots) {
-    auto* link = dynamic_cast<CPDFLinkAnnot*>(annotation.get());
+    CPDFLinkAnnot* link = asLink(*annotation);
     if (!link) continue;
     visit(link->action, {.kind = Kind::Link, .link = link});
     visit(link->uriAction, {Kind::Link});
@@ -49,7 +57,7 @@ void visitDestinations(Document& doc, const std::function<void(CPDFDestination&)
     if (action->dest) visit(*action->dest);
   }
   for (const auto& annotation : doc.annotations->annots) {
-    auto* link = dynamic_cast<CPDFLinkAnnot*>(annotation.get());
+    CPDFLinkAnnot* link = asLink(*annotation);
     if (link && link->dest) visit(*link->dest);
   }
 }
