@@ -5,6 +5,7 @@
 #include <string>
 
 #include "objects/annotation/annotation.h"
+#include "objects/layer/oc_group.h"
 #include "objects/page/page.h"
 #include "support/object_frame.h"
 #include "support/pdf_check.h"
@@ -156,7 +157,12 @@ TEST(StructTree, TextInATemplateWithinAnother) {
 TEST(StructTree, MarksWithoutElementsKeepTheirNumbers) {
   CPDFStructTreeRoot tree;
   CPDFPage page;
-  page.content.Write("/H1<</MCID 0>>BDC (/MCID 1)Tj EMC /P <</Lang(en)/MCID 2>> BDC EMC\n");
+  CPDFOCGroup named(CPDFOCGroup::Kind::Placeholder);
+  named.properties.push_back(std::make_unique<CPDFDataName>(TPDFName("MCID")));
+  named.properties.push_back(std::make_unique<CPDFDataNumber>(2));
+  named.SetInUse();
+  page.AddResourceAs(named, "/M");
+  page.content.Write("BI/W 1/H 1/BPC 8/CS/G ID ( EI /H1<</MCID 0>>BDC EMC /P/M BDC EMC\n");
   EXPECT_EQ(tree.OpenContentTag(page, btP), 0);
   EXPECT_EQ(tree.OpenContentTag(page, btP), 0);
   const auto content = page.content.Contents();

@@ -11,6 +11,8 @@
 #include <utility>
 
 #include "foundation/syntax/scan.h"
+#include "objects/core/data_objects.h"
+#include "objects/layer/oc_group.h"
 #include "objects/page/page.h"
 
 namespace Vidudi {
@@ -26,6 +28,8 @@ constexpr std::string_view kTypes[] = {
     "/TD",       "/TH",       "/TR",    "/TOC",      "/TOCI"};
 static_assert(std::size(kTypes) == btTOCEntry + 1);
 
+constexpr std::string_view kIdentifier = "/MCID";
+
 bool isInStructure(const CPDFPage& content) {
   const ResourceKind kind = content.GetResType();
   return kind == ResourceKind::Page || kind == ResourceKind::NamedTemplate || kind == ResourceKind::Template;
@@ -33,12 +37,35 @@ bool isInStructure(const CPDFPage& content) {
 
 bool isTemplate(const CPDFPage& content) { return content.GetResType() == ResourceKind::Template; }
 
-std::vector<int32_t> markedIn(std::span<const uint8_t> content) {
-  std::vector<int32_t> identifiers;
+// Numbers in strings and comments count too, which does no harm: in the bytes of an inline picture neither
+// can be told.
+void collectMarks(std::span<const uint8_t> content, std::vector<int32_t>& identifiers) {
   const uint8_t* const end = content.data() + content.size();
   const uint8_t* p = content.data();
-  while (p && (p = DEDIRO::FindToken("/MCID", p, end))) {
-    identifiers.push_back(DEDIRO::ParseInt(DEDIRO::SkipWhiteSpace(p, end), end, p));
+  while ((p = std::search(p, end, kIdentifier.begin(), kIdentifier.end())) != end) {
+    p += kIdentifier.size();
+    const uint8_t* next = p;
+    identifiers.push_back(DEDIRO::ParseInt(DEDIRO::SkipWhiteSpace(p, end), end, next));
+  }
+}
+
+// Of a mark that refers to its entries by a name.
+void collectMarks(const DataList& properties, std::vector<int32_t>& identifiers) {
+  for (size_t i = 0; i + 1 < properties.size(); i += 2) {
+    const auto* key = dynamic_cast<const CPDFDataName*>(properties[i].get());
+    const auto* number = dynamic_cast<const CPDFDataNumber*>(properties[i + 1].get());
+    if (key && number && key->value.text() == kIdentifier) {
+      identifiers.push_back(static_cast<int32_t>(std::clamp<double>(number->value, -1, INT32_MAX)));
+    }
+  }
+}
+
+std::vector<int32_t> markedIn(CPDFPage& content) {
+  std::vector<int32_t> identifiers;
+  collectMarks(content.content.Contents(), identifiers);
+  for (size_t place = 0; const ResourceUse* use = content.NextResource(place, ResourceKind::OCGroup);) {
+    const auto* list = dynamic_cast<const CPDFOCGroup*>(use->resource);
+    if (list) collectMarks(list->properties, identifiers);
   }
   std::ranges::sort(identifiers);
   return identifiers;
@@ -93,7 +120,7 @@ int32_t CPDFStructTreeRoot::OpenContentTag(CPDFPage& content, int32_t tag, const
     auto& [key, entry] = parentTree.Add();
     entry.children = std::make_unique<CPDFStructElemChildren>();
     children = entry.children.get();
-    children->foreign = markedIn(out.Contents());
+    children->foreign = markedIn(content);
     content.structParents = key;
   }
   // The MCIDs of a template count for itself, not for the page.
