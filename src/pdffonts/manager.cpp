@@ -6,6 +6,7 @@
 
 #include "foundation/immortal.h"
 #include "pdffonts/loaded_fonts.h"
+#include "pdffonts/type1_font.h"
 
 namespace Vidudi {
 namespace {
@@ -95,6 +96,7 @@ IFont* CPDFFontManager::select(FontList& fonts, const FontRequest& request, Sear
 
   // An exact style ends the search, of others the nearest is kept; of equal ones the later.
   HostFont nearest;
+  HostFont unsuited;  // tells what is wrong, when there is no other
   for (const int32_t type : searchOrder) {
     if (type == fbtStdFont && takesAny) {
       if (loaded.exact) return reuse(*loaded.exact);
@@ -104,6 +106,10 @@ IFont* CPDFFontManager::select(FontList& fonts, const FontRequest& request, Sear
     if (!isFile || (request.cmaps && type == fbtType1)) continue;
     const auto match = hostFonts.FindFont(static_cast<EFontBaseType>(type), request.name, style);
     if (!match.font) continue;
+    if (type == fbtType1 && !CPDFType1::TakesCodePage(request.codePage)) {
+      unsuited = match.font;
+      continue;
+    }
     if (request.cmaps && match.font->collection && !hasCollection(*request.cmaps, *match.font->collection)) {
       error = kOtherCollection;
       continue;
@@ -116,6 +122,7 @@ IFont* CPDFFontManager::select(FontList& fonts, const FontRequest& request, Sear
       (!nearest || style.distance(loaded.nearest->GetFileStyle()) <= style.distance(nearest->style))) {
     return reuse(*loaded.nearest);
   }
+  if (!nearest) nearest = unsuited;
   return nearest ? createHostFont(fonts, nearest, request, error) : nullptr;
 }
 

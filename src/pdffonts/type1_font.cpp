@@ -10,19 +10,19 @@ using DEDIRO::throwIfFailed;
 // Whatever is no sfnt font is taken for a Type 1 font, so this may be any file. It is no fatal error.
 constexpr int32_t kNoFont = withType(E_FILE_ERROR, kUnknownFontFormat);
 
-bool takesCodePage(int32_t codePage) {
+}  // namespace
+
+bool CPDFType1::TakesCodePage(int32_t codePage) {
   return (codePage >= 0 && codePage <= cp874) || codePage == cpMacRoman || codePage == cpAdobeStd ||
          codePage == cpPDFDocEnc;
 }
-
-}  // namespace
 
 CPDFType1::CPDFType1(uint32_t handle, const FontSource& source)
     : CPDFFontBase(handle, DRV_FONT::FontKind::Type1, source) {
   DRV_FONT::TType1Header header;
   const int32_t parsed = DRV_FONT::CType1Program::Parse(*source.data, header);
   throwIfFailed(parsed == kReadFailed ? kNoFont : parsed);
-  if (source.cmaps || !takesCodePage(source.codePage)) throw DEDIRO::CDrvException(kNoUnicodeInType1);
+  if (source.cmaps || !TakesCodePage(source.codePage)) throw DEDIRO::CDrvException(kNoUnicodeInType1);
   const int32_t codePage = header.isDingbats ? int32_t{cpSymbol} : source.codePage;
   const bool isSymbolUse = codePage == cpSymbol;
 

@@ -9,6 +9,7 @@ namespace Vidudi {
 class CPDFType1 final : public CPDFFontBase {
  public:
   CPDFType1(uint32_t handle, const FontSource& source);
+  static bool TakesCodePage(int32_t codePage);
 
   EFontType GetFontType() const override { return ftType1; }
 

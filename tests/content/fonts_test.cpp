@@ -2,6 +2,7 @@
 #include "content/fonts/form_fonts.h"
 #include "content/fonts/select.h"
 #include "fontdriver/host_font_folder.h"
+#include "fontdriver/type1_font.h"
 #include "pdffonts/manager.h"
 #include "public/ipdf.h"
 #include "support/engine.h"
@@ -166,11 +167,25 @@ TEST_F(Fonts, AreLoadedOnceForAllPages) {
     EXPECT_EQ(load(0), 0);
     EXPECT_EQ(load(kBold), 1) << "each keeps the style in which ChangeFont brings it back";
     EXPECT_EQ(load(0, kUnicode), 2);
+    rbpdfChangeFontStyle(pdf, kUnderlined);  // of the text; the font stays the one that was loaded
   }
   rbpdfWriteTextW(pdf, 10, 10, u"A", 1);
   rbpdfEndPage(pdf);
   ASSERT_TRUE(rbpdfCloseFile(pdf));
   EXPECT_NE(ReadFile(path).find("/FontWeight 300"), std::string::npos) << "in whole hundreds";
+}
+
+// Many a family is installed in both formats.
+TEST_F(Fonts, OfType1LeaveUnicodeToOthers) {
+  const std::string program =
+      DRV_FONT::TestFont{.dictionary =
+                             "/FontName /Both-Bold def\n/FamilyName (Both) def\n/Weight (Bold) def\n"
+                             "/Encoding StandardEncoding def\n"}
+          .binary();
+  folder.addFile("more/Both.pfa", {program.begin(), program.end()});
+  folder.add("more/Both.ttf", {"Both", "Both-Demi", 600});
+  rbpdfAddFontSearchPath(pdf, (folder.path() + "/more").c_str(), false);
+  EXPECT_EQ(setFont("Both", kBold, kUnicode), 0) << pdf.TakeErrors();
 }
 
 TEST_F(Fonts, OfUnknownFormatAreNotCalledType1) {

@@ -1,11 +1,25 @@
 #include "content/fonts/select.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "content/canvas.h"
 #include "document/cpdf.h"
 #include "foundation/text/encoding.h"
 #include "foundation/text/view.h"
 
 namespace Vidudi {
+
+struct ContentState {
+  // By LoadFont, with the style that it was called with: text may have changed that of the font since.
+  struct LoadedFont {
+    DRV_FONT::IFont* font;
+    FontSource source;
+    uint32_t style;
+  };
+  std::vector<LoadedFont> loadedFonts;
+};
+
 namespace {
 
 using namespace DEDIRO;
@@ -71,15 +85,15 @@ void emulateStyle(TGraphicState& state) {
 }
 
 // A font that is loaded on each page is the same one, as a font that SetFont finds again.
-IFont* findLoadedBefore(const FontList& fonts, const FontSource& source, uint32_t style) {
-  for (const auto& each : fonts.all()) {
-    auto* font = dynamic_cast<CPDFFontBase*>(each.get());
-    if (font && !font->IsHiddenFromLookup() && font->GetSource().isSameFont(source) &&
-        font->GetLastUse().style == DRV_FONT::normaliseStyle(style)) {
-      return font;
-    }
-  }
-  return nullptr;
+IFont& loadOnce(Context& context, const FontSource& source, uint32_t style) {
+  auto& known = context.doc.content->loadedFonts;
+  const auto same = std::ranges::find_if(known, [&](const ContentState::LoadedFont& each) {
+    return each.style == DRV_FONT::normaliseStyle(style) && each.source.isSameFont(source);
+  });
+  if (same != known.end()) return *same->font;
+  IFont& font = context.fonts.LoadFont(context.doc.fonts, source);
+  known.push_back({&font, source, DRV_FONT::normaliseStyle(style)});
+  return font;
 }
 
 int32_t changeFontStyle(Context& context, uint32_t style) {
@@ -202,10 +216,9 @@ int32_t CPDF::LoadFont(const void* buffer, uint32_t length, uint32_t style, doub
                             .collectionIndex = static_cast<int32_t>(length >> 28),
                             .embed = embed,
                             .codePage = codePage};
-    IFont* font = findLoadedBefore(context.doc.fonts, source, style);
-    if (!font) font = &context.fonts.LoadFont(context.doc.fonts, source);
-    font->SetCodePage(codePage);
-    return activateFont(context, *font, {.style = style, .size = size, .embed = embed});
+    IFont& font = loadOnce(context, source, style);
+    font.SetCodePage(codePage);
+    return activateFont(context, font, {.style = style, .size = size, .embed = embed});
   });
 }
 

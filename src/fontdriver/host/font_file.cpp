@@ -62,6 +62,11 @@ class FontFiles {
     }
     auto data = std::make_shared<const FontBytes>(bytes.begin(), bytes.end());
     const std::lock_guard lock(mutex_);
+    // Another thread may have brought the same file meanwhile.
+    for (const auto& each : given_) {
+      FontData known = each.lock();
+      if (known && isEqual(*known, bytes)) return known;
+    }
     given_.push_back(data);
     hold(data);
     return data;
