@@ -96,13 +96,14 @@ ContentEnd readToEnd(std::span<const uint8_t> content) {
   bool isEnclosed = true, isInText = false;
   const Cursor end = content.data() + content.size();
   for (Cursor p = SkipSpaceAndComments(content.data(), end); p < end; p = SkipSpaceAndComments(p, end)) {
-    isEnclosed &= states.last > 0 || IsKeyword("q", p, end);
+    isEnclosed = isEnclosed && (states.last > 0 || IsKeyword("q", p, end));
     if (IsKeywordEnd(*p)) {
       p = objects.Pass(p, end);
       continue;
     }
     const Cursor start = p;
     while (p < end && !IsKeywordEnd(*p)) ++p;
+    if (*start <= '9') continue;  // a number, as most words are
     word = {reinterpret_cast<const char*>(start), static_cast<size_t>(p - start)};
     if (word == "q") result.states.Open();
     if (word == "Q") result.states.Close();
@@ -152,6 +153,8 @@ int32_t encloseFrom(CStream& content, size_t start) {
   start += enclosed;
   const Bytes rest(content.Contents().subspan(start, size - enclosed));
   if (rest.empty() && closing.empty()) return content.GetError();
+  constexpr int64_t kUsualRoom = 32;  // enough for most contents, whose buffer need not grow in large steps
+  if (const int32_t code = content.Reserve(content.GetMemSize() + kUsualRoom); code < 0) return code;
   content.Truncate(static_cast<int64_t>(start));
   content.SetMemPos(static_cast<int64_t>(start));
   const int64_t saves = 1 - states.lowest;

@@ -88,9 +88,9 @@ int64_t FlateDecode(std::span<const uint8_t> input, Bytes& output, size_t* consu
   });
 }
 
-size_t InflateIntact(std::span<const uint8_t> input, Bytes& output) {
+size_t InflateIntact(std::span<const uint8_t> input, Bytes& output, uint64_t expected) {
   const int64_t used =
-      CodeOf([&] { return static_cast<int64_t>(inflateWhole(input, SizeGuess(input, 0), output)); });
+      CodeOf([&] { return static_cast<int64_t>(inflateWhole(input, SizeGuess(input, expected), output)); });
   return used > 0 ? static_cast<size_t>(used) : 0;
 }
 

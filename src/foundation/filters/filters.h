@@ -109,7 +109,7 @@ int64_t LZWDecode(std::span<const uint8_t> input, uint32_t earlyChange, Bytes& o
 int64_t FlateDecode(std::span<const uint8_t> input, Bytes& output, size_t* consumed = nullptr,
                     uint64_t expected = 0);
 // The same for data that are whole and undamaged: the length of the zlib stream, or 0 for any other.
-size_t InflateIntact(std::span<const uint8_t> input, Bytes& output);
+size_t InflateIntact(std::span<const uint8_t> input, Bytes& output, uint64_t expected = 0);
 
 // Reverses a TIFF or PNG predictor in place. Returns the new length or a negative code.
 int64_t UndoPredictor(std::span<uint8_t> data, uint32_t predictor, uint32_t bitsPerComponent, uint32_t colors,

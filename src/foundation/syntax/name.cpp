@@ -8,6 +8,7 @@ namespace DEDIRO {
 
 // A "#" without two digits behind it stands for itself.
 std::string DecodeName(std::string_view token) {
+  if (token.find('#') == token.npos) return std::string(token);
   std::string name;
   name.reserve(token.size());
   for (size_t i = 0; i < token.size(); ++i) {

@@ -23,7 +23,14 @@ Cursor skipComments(Cursor p, Cursor end) {
   return p;
 }
 
+Cursor find(char c, Cursor p, Cursor end) {
+  return static_cast<Cursor>(std::memchr(p, c, static_cast<size_t>(end - p)));
+}
+
 Cursor skipLiteralString(Cursor p, Cursor end) {
+  // Most strings have neither escapes nor parentheses in them.
+  const Cursor close = find(')', p, end);
+  if (close && !find('\\', p, close) && !find('(', p + 1, close)) return close + 1;
   size_t depth = 0;
   for (; p < end; ++p) {
     if (*p == '\\') {
@@ -38,7 +45,7 @@ Cursor skipLiteralString(Cursor p, Cursor end) {
 }
 
 Cursor skipHexString(Cursor p, Cursor end) {
-  const auto* close = static_cast<Cursor>(std::memchr(p, '>', static_cast<size_t>(end - p)));
+  const Cursor close = find('>', p, end);
   return close ? close + 1 : end;
 }
 

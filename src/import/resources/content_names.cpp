@@ -4,7 +4,7 @@
 #include <string_view>
 #include <unordered_set>
 
-#include "import/file/value.h"
+#include "foundation/syntax/name.h"
 #include "objects/color/default_spaces.h"
 #include "objects/core/pdf_name.h"
 
@@ -17,7 +17,7 @@ ContentNames namesIn(std::span<const uint8_t> content) {
   ContentNames names;
   for (size_t at = text.find('/'); at != text.npos; at = text.find('/', at + 1)) {
     const std::string_view token = nameAtStart(text.substr(at));
-    if (seen.insert(token).second) names.push_back(nameOfToken(token).text());
+    if (seen.insert(token).second) names.push_back(DEDIRO::DecodeName(token));
   }
   names.insert(names.end(), std::begin(kDefaultSpaceNames), std::end(kDefaultSpaceNames));
   return names;

@@ -153,11 +153,11 @@ ContentNames readResources(Import& importer, const Value& resources, const Conte
   const std::vector<ResourceList> lists = listsIn(importer, resources);
   ContentNames open;
   std::pmr::monotonic_buffer_resource memory;  // a content may name many: no allocation for each
-  std::pmr::unordered_set<std::string> known(&memory);
+  std::pmr::unordered_set<std::string_view> known(&memory);
   std::vector<const std::string*> wanted;  // the known ones, in their order
   const auto want = [&](const ContentNames& more) {
     for (const std::string& name : more) {
-      if (const auto [place, isNew] = known.insert(name); isNew) wanted.push_back(&*place);
+      if (known.insert(name).second) wanted.push_back(&name);
     }
   };
   want(names);

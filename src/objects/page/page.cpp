@@ -1,8 +1,9 @@
 // What a page writes. Its boxes are in page_boxes.cpp, its resources in page_resources.cpp.
 #include "objects/page/page.h"
 
+#include <libdeflate.h>
+
 #include <algorithm>
-#include <functional>
 #include <string_view>
 #include <utility>
 
@@ -34,8 +35,7 @@ void writeActions(KeyWriter& keys, const std::vector<TEventAction>& actions) {
 }  // namespace
 
 size_t PageContent::HashOfStart(size_t size) const {
-  const std::string_view text(reinterpret_cast<const char*>(GetBuffer()), Contents().size());
-  return std::hash<std::string_view>()(text.substr(0, size));
+  return libdeflate_crc32(0, GetBuffer(), std::min(size, Contents().size()));
 }
 
 int32_t PageContent::Load() {
@@ -47,7 +47,7 @@ int32_t PageContent::Load() {
 int32_t PageContent::unpack() {
   if (!std::exchange(isPacked_, false) || Contents().empty()) return 0;
   DEDIRO::Bytes plain;
-  if (DEDIRO::InflateIntact(Contents(), plain) == 0) return kDecompressFailed;
+  if (DEDIRO::InflateIntact(Contents(), plain, sizeOfPlain_) == 0) return kDecompressFailed;
   AttachBuffer(std::move(plain));
   SetMemPos(GetMemSize());
   return 0;
@@ -55,12 +55,14 @@ int32_t PageContent::unpack() {
 
 void PageContent::NoteOriginal(DEDIRO::Bytes original) {
   original_ = std::move(original);
-  hashOfPlain_ = HashOfStart(Contents().size());
+  sizeOfPlain_ = Contents().size();
+  hashOfPlain_ = HashOfStart(sizeOfPlain_);
 }
 
 void PageContent::ReturnToOriginal() {
   DEDIRO::Bytes original = std::move(original_);
-  if (original.empty() || HashOfStart(Contents().size()) != hashOfPlain_) return;
+  const bool isUntouched = Contents().size() == sizeOfPlain_ && HashOfStart(sizeOfPlain_) == hashOfPlain_;
+  if (original.empty() || !isUntouched) return;
   AttachBuffer(std::move(original));
   isPacked_ = true;
 }

@@ -73,8 +73,9 @@ class PageContent : public CPDFStreamObj {
   int32_t unpack();
 
   DEDIRO::Bytes original_;
-  size_t hashOfPlain_ = 0;  // of the content that the original stands for
-  bool isPacked_ = false;   // the stream holds the original
+  size_t sizeOfPlain_ = 0;  // of the content that the original stands for
+  size_t hashOfPlain_ = 0;
+  bool isPacked_ = false;  // the stream holds the original
 };
 
 // What turns drawing calls into the operators of one page; content/ has the only kind.
