@@ -33,8 +33,9 @@ target_include_directories(vidudi PUBLIC ${PROJECT_SOURCE_DIR}/src)
 target_compile_features(vidudi PUBLIC cxx_std_20)
 
 # The headers that nearly every operation includes take most of the time of a build: they are compiled once. The floors
-# below them do without, and so does the sanitizer build, which sees that every file includes what it uses.
-if(VIDUDI_PRECOMPILE)
+# below them do without, and so does the sanitizer build, which sees that every file includes what it uses. So does a
+# build with ccache, which may bring back what was compiled of an older header.
+if(VIDUDI_PRECOMPILE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
   # g++ 12 warns of precompiled system headers as if they were ours, and sees overflows in them that are not there.
   target_compile_options(vidudi PRIVATE "$<$<CXX_COMPILER_ID:GNU>:-Wno-array-bounds;-Wno-stringop-overflow>")
   target_precompile_headers(vidudi PRIVATE <algorithm> <functional> <map> <unordered_map> ${PROJECT_SOURCE_DIR}/src/document/context.h)

@@ -154,7 +154,7 @@ int32_t encloseFrom(CStream& content, size_t start) {
   const Bytes rest(content.Contents().subspan(start, size - enclosed));
   if (rest.empty() && closing.empty()) return content.GetError();
   constexpr int64_t kUsualRoom = 32;  // enough for most contents, whose buffer need not grow in large steps
-  if (const int32_t code = content.Reserve(content.GetMemSize() + kUsualRoom); code < 0) return code;
+  content.Reserve(content.GetMemSize() + kUsualRoom);  // if that fails, the writes below tell
   content.Truncate(static_cast<int64_t>(start));
   content.SetMemPos(static_cast<int64_t>(start));
   const int64_t saves = 1 - states.lowest;

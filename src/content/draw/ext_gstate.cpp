@@ -1,20 +1,12 @@
 #include "content/draw/ext_gstate.h"
 
 #include <algorithm>
-#include <map>
-#include <utility>
 
 #include "content/canvas.h"
+#include "content/content_state.h"
 #include "document/state/resources.h"
 
 namespace Vidudi {
-
-// Which state stands for two that are set one after the other: long drawings set the same pairs over and
-// over.
-struct ContentState {
-  std::map<std::pair<const CPDFExtGState*, const CPDFExtGState*>, CPDFExtGState*> sums;
-};
-
 namespace {
 
 // With one value for "not set", so that equal states are found.
@@ -43,7 +35,7 @@ CPDFExtGState& stateWith(Context& context, const ExtGStateValues& values) {
 }
 
 CPDFExtGState& sumOf(Context& context, const CPDFExtGState& present, const CPDFExtGState& next) {
-  CPDFExtGState*& sum = context.doc.content->sums[{&present, &next}];
+  CPDFExtGState*& sum = context.doc.content->extGStateSums[{&present, &next}];
   if (!sum) sum = &stateWith(context, present.Then(next));
   return *sum;
 }

@@ -1,25 +1,14 @@
 #include "content/fonts/select.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "content/canvas.h"
+#include "content/content_state.h"
 #include "document/cpdf.h"
 #include "foundation/text/encoding.h"
 #include "foundation/text/view.h"
 
 namespace Vidudi {
-
-struct ContentState {
-  // By LoadFont, with the style that it was called with: text may have changed that of the font since.
-  struct LoadedFont {
-    DRV_FONT::IFont* font;
-    FontSource source;
-    uint32_t style;
-  };
-  std::vector<LoadedFont> loadedFonts;
-};
-
 namespace {
 
 using namespace DEDIRO;

@@ -1,0 +1,27 @@
+// What drawing remembers of a document.
+#pragma once
+
+#include <map>
+#include <utility>
+#include <vector>
+
+#include "objects/graphics/ext_gstate.h"
+#include "pdffonts/manager.h"
+
+namespace Vidudi {
+
+struct ContentState {
+  // By LoadFont, with the style that it was called with: text may have changed that of the font since.
+  struct LoadedFont {
+    DRV_FONT::IFont* font;
+    FontSource source;
+    uint32_t style;
+  };
+  std::vector<LoadedFont> loadedFonts;
+
+  // Which state stands for two that are set one after the other: long drawings set the same pairs over and
+  // over.
+  std::map<std::pair<const CPDFExtGState*, const CPDFExtGState*>, CPDFExtGState*> extGStateSums;
+};
+
+}  // namespace Vidudi
