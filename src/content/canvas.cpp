@@ -5,6 +5,7 @@
 #include <string_view>
 #include <utility>
 
+#include "content/content_state.h"
 #include "content/draw/coordinates.h"
 #include "content/draw/graphics_state.h"
 #include "content/enclose.h"
@@ -51,6 +52,15 @@ const PageResources* findLender(const Document& doc, const CPDFPage& form) {
     }
   }
   return nullptr;
+}
+
+// Whoever reads the pages next finds them plain, while they do not take too much memory.
+void packImport(Context& context, PageContent& content) {
+  constexpr size_t kMostPlain = 32 << 20;
+  if (!content.HasOriginal()) return;
+  size_t& plain = context.doc.content->plainImports;
+  plain += content.Contents().size();
+  if (context.settings.swapContents || plain > kMostPlain) content.ReturnToOriginal();
 }
 
 void popCanvas(Document& doc) {
@@ -146,7 +156,7 @@ int32_t closeCanvas(Context& context) {
   popCanvas(doc);
   if (code < 0) return asFatal(code);
   UpdatePageMatrix(context);
-  page.content.ReturnToOriginal();
+  packImport(context, page.content);
   page.content.Shrink();
   return context.settings.swapContents ? page.SwapOutContent() : 0;
 }

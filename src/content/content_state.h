@@ -1,6 +1,7 @@
 // What drawing remembers of a document.
 #pragma once
 
+#include <cstddef>
 #include <map>
 #include <utility>
 #include <vector>
@@ -22,6 +23,8 @@ struct ContentState {
   // Which state stands for two that are set one after the other: long drawings set the same pairs over and
   // over.
   std::map<std::pair<const CPDFExtGState*, const CPDFExtGState*>, CPDFExtGState*> extGStateSums;
+
+  size_t plainImports = 0;  // bytes of imported pages that are in memory beside their compressed streams
 };
 
 }  // namespace Vidudi

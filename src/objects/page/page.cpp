@@ -60,9 +60,9 @@ void PageContent::NoteOriginal(DEDIRO::Bytes original) {
 }
 
 void PageContent::ReturnToOriginal() {
+  if (!HasOriginal()) return;
   DEDIRO::Bytes original = std::move(original_);
-  const bool isUntouched = Contents().size() == sizeOfPlain_ && HashOfStart(sizeOfPlain_) == hashOfPlain_;
-  if (original.empty() || !isUntouched) return;
+  if (Contents().size() != sizeOfPlain_ || HashOfStart(sizeOfPlain_) != hashOfPlain_) return;
   AttachBuffer(std::move(original));
   isPacked_ = true;
 }
@@ -72,6 +72,7 @@ int32_t PageContent::LoadForOutput(const ObjectWriter& writer, StreamOptions& op
   options.compress = writer.GetCompressLevel();
   // Who wants no compression, or the best, gets it.
   const bool isAsWanted = options.compress == clDefault || options.compress == clFastest;
+  if (isAsWanted) ReturnToOriginal();
   options.isCompressed = isPacked_ && isAsWanted;
   return options.isCompressed ? 0 : unpack();
 }

@@ -55,8 +55,9 @@ class PageContent : public CPDFStreamObj {
   int32_t WriteObject(ObjectWriter& writer) override;
 
   // Notes the zlib stream of which the present content was made. It takes the place of the content in
-  // ReturnToOriginal, unless something has been drawn or changed until then.
+  // ReturnToOriginal, or else in the output, unless something has been drawn or changed until then.
   void NoteOriginal(DEDIRO::Bytes original);
+  bool HasOriginal() const { return !original_.empty(); }
   void ReturnToOriginal();
 
   // Loads it in the form in which it goes to the output, and tells which that is.
