@@ -55,5 +55,6 @@ add_library(vaverazuri SHARED)
 target_link_libraries(vaverazuri PRIVATE vaverazuri_objects)
 # The host looks up one name; nothing else leaves the library.
 set(exports ${PROJECT_SOURCE_DIR}/src/plugin/exports.map)
-target_link_options(vaverazuri PRIVATE -Wl,--version-script=${exports})
+# It stays loaded until the process ends, as what all engines share does (foundation/immortal.h).
+target_link_options(vaverazuri PRIVATE -Wl,--version-script=${exports} -Wl,-z,nodelete)
 set_target_properties(vaverazuri PROPERTIES LINK_DEPENDS ${exports} LINKER_LANGUAGE CXX)
