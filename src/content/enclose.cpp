@@ -105,6 +105,8 @@ ContentEnd readToEnd(std::span<const uint8_t> content) {
     while (p < end && !IsKeywordEnd(*p)) ++p;
     if (*start <= '9') continue;  // a number, as most words are
     word = {reinterpret_cast<const char*>(start), static_cast<size_t>(p - start)};
+    // Keys of the image, or what is dropped with it.
+    if (imageStart && word != "ID" && word != "EI") continue;
     if (word == "q") result.states.Open();
     if (word == "Q") result.states.Close();
     if (word == "BMC" || word == "BDC") result.marks.Open();

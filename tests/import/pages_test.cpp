@@ -181,14 +181,23 @@ TEST_F(Importing, ShowsAStampOnAPageThatEndsInsideAHiddenLayer) {
   EXPECT_EQ(says("pdftotext -l 1", "-"), "Paid");
 }
 
-TEST_F(Importing, ShowsAStampOnAPageThatIsCutOffInsideAString) {
-  merge(twoPages("", {"<<>>", StreamOf("BT (The rest of this li")}, "/Contents 8 0 R"));
-  rbpdfEditPage(pdf, 1);
-  rbpdfSetFontA(pdf, "Helvetica", fsNone, 10, false, cp1252);
-  rbpdfWriteTextA(pdf, 30, 30, "Paid", 4);
-  rbpdfEndPage(pdf);
-  close();
-  EXPECT_EQ(says("pdftotext -l 1", "-"), "Paid");
+TEST_F(Importing, ShowsAStampOnAPageThatIsCutOff) {
+  const std::string contents[] = {"BT (The rest of this li", "q\nBI\nQ\n", "1 w q BI Q"};
+  for (const std::string& content : contents) {
+    for (const bool isPacked : {false, true}) {
+      SCOPED_TRACE(content);
+      const std::string stream =
+          isPacked ? StreamOf(stored(content), "/Filter/FlateDecode") : StreamOf(content);
+      if (!rbpdfHaveOpenDoc(pdf)) rbpdfCreateNewPDFWfile(pdf, path.c_str());
+      merge(twoPages("", {"<<>>", stream}, "/Contents 8 0 R"));
+      rbpdfEditPage(pdf, 1);
+      rbpdfSetFontA(pdf, "Helvetica", fsNone, 10, false, cp1252);
+      rbpdfWriteTextA(pdf, 30, 30, "Paid", 4);
+      rbpdfEndPage(pdf);
+      close();
+      EXPECT_EQ(says("pdftotext -l 1", "-"), "Paid");
+    }
+  }
 }
 
 TEST_F(Importing, LetsAStampStandWhereItIsPut) {

@@ -162,10 +162,9 @@ std::vector<TEventAction>& ObjectActions::eventsFor(int32_t event) const {
 
 void ObjectActions::attachCalculation(CPDFAction& action) {
   CPDFField& field = ownerOf(*field_);
-  const bool isNew = !field.IsCalcField();
   DEDIRO::throwIfFailed(SetListEntryByKey(eventsFor(oeOnCalc), oeOnCalc, action));
   std::vector<CPDFField*>& order = doc_.forms->calcOrder;
-  if (isNew || std::ranges::count(order, &field) == 0) order.push_back(&field);
+  if (std::ranges::count(order, &field) == 0) order.push_back(&field);
 }
 
 }  // namespace Vidudi

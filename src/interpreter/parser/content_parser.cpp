@@ -92,6 +92,7 @@ int32_t CContentParser::readToken() {
     pushNumber();
   } else if (first == '/') {
     name_ = tokens_.ReadWord();
+    properties_.reset();  // of an operator that takes none
   } else if (first == '<' && tokens_.Peek(1) == '<') {
     name_.reset();
     properties_ = {tokens_.Offset()};
