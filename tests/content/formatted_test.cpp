@@ -473,16 +473,33 @@ TEST_F(FormattedText, SplitsChineseBetweenCharactersOfAnyEncoding) {
 }
 
 // Where a command stands between the characters as well. Words of other scripts move to the next line as a
-// whole.
+// whole, and a mark stays with what it belongs to.
 TEST_F(FormattedText, FillsLinesWithChinese) {
-  selectUnicodeFont("Droid Sans Fallback");
-  rbpdfWriteFTextExW(pdf, 100, 700, 50, -1, taLeft, u"中文\\ul#字中文字中中฿฿฿中");
-  std::map<int, std::string> lines;
-  std::istringstream pieces(words());
-  for (std::string piece; pieces >> piece;) {
-    lines[std::stoi(piece.substr(piece.find(',') + 1))] += piece.substr(0, piece.find('@'));
+  using Lines = std::map<int, std::string>;
+  const struct {
+    const char16_t* text;
+    Lines lines;
+  } cases[] = {
+      {u"中文\\ul#字中文字中中฿฿฿中", {{10, "中文字中文"}, {20, "字中"}, {30, "中฿฿฿中"}}},
+      {u"中文字中文。", {{10, "中文字中"}, {20, "文。"}}},
+      {u"中文字中，฿฿中", {{10, "中文字中，"}, {20, "฿฿中"}}},
+      {u"中文字中「文」", {{10, "中文字中"}, {20, "「文」"}}},
+      {u"中文字中データ", {{10, "中文字中"}, {20, "データ"}}},
+      {u"中文字（\\ul#中\\ul#）、", {{10, "中文字"}, {20, "（中）、"}}},
+      {u"฿฿฿฿฿฿฿฿฿。", {{10, "฿฿฿฿฿฿฿฿"}, {20, "฿。"}}},
+      {u"가 《가》가", {{10, "가"}, {20, "《가》가"}}},
+  };
+  for (const auto& each : cases) {
+    selectUnicodeFont("Droid Sans Fallback");
+    rbpdfWriteFTextExW(pdf, 100, 700, 50, -1, taLeft, each.text);
+    Lines lines;
+    std::istringstream pieces(words());
+    for (std::string piece; pieces >> piece;) {
+      lines[std::stoi(piece.substr(piece.find(',') + 1))] += piece.substr(0, piece.find('@'));
+    }
+    EXPECT_EQ(lines, each.lines);
+    start();
   }
-  EXPECT_EQ(lines, (std::map<int, std::string>{{10, "中文字中文"}, {20, "字中"}, {30, "中฿฿฿中"}}));
 }
 
 // Code page 932 has a yen sign in the place of the backslash. Its second bytes may be backslashes as well.

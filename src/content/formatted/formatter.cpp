@@ -85,7 +85,7 @@ CTextFormatter::Fit CTextFormatter::AddWord(SourceText::Span& word, Gap gap) {
     return Fit::Wrapped;
   }
   if (isFull_) {
-    SoftBreak();
+    wrapBefore(word.begin);
     return Fit::Wrapped;
   }
   const Head head = headThatFits(word, availableWidth());
@@ -100,13 +100,81 @@ CTextFormatter::Fit CTextFormatter::AddWord(SourceText::Span& word, Gap gap) {
   if (isLongest && head.end == word.begin) return Fit::TooWide;
   const Head part = headToSplitOff(word, head, isLongest);
   if (part.end == word.begin) {
-    SoftBreak();
+    wrapBefore(word.begin);
   } else {
     addRun({word.begin, part.end}, part.width, {});
     word.begin = part.end;
     isFull_ = true;
   }
   return Fit::Wrapped;
+}
+
+// A word that begins with a closing mark takes along what that belongs to, and one behind an opening mark
+// takes the mark.
+void CTextFormatter::wrapBefore(size_t next) {
+  const size_t end = endOfLineBefore(next);
+  if (end == next) return SoftBreak();
+  const TextStyle current = line_.styles.back();
+  const std::vector<Word> words = takeWords(end);
+  useStyle(words.front().style);
+  SoftBreak();
+  for (const Word& word : words) {
+    useStyle(word.style);
+    word.text.empty() ? AddEmptyRun(word.text.begin, word.gap) : addRun(word.text, word.width, word.gap);
+  }
+  useStyle(current);
+}
+
+// Where the open line may end when `next` has no room on it: there, unless a mark ties both together. Of a
+// line that is tied from end to end it takes the last character.
+size_t CTextFormatter::endOfLineBefore(size_t next) const {
+  size_t end = next;
+  size_t lastCharacter = 0;
+  double x = x_;
+  for (auto run = line_.runs.rbegin(); run != line_.runs.rend(); ++run) {
+    if (run->text.empty()) continue;
+    if (x > run->end() || !text_.IsTied(run->text.end, end)) return end;
+    x = run->x;
+    const size_t last = text_.LastCharacter(run->text);
+    lastCharacter = std::max(lastCharacter, last);
+    end = text_.LastBreak({run->text.begin, last});
+    if (end > run->text.begin) return end;
+  }
+  return lastCharacter > end ? lastCharacter : next;
+}
+
+// The words from here on, in their order.
+std::vector<CTextFormatter::Word> CTextFormatter::takeWords(size_t from) {
+  std::vector<Word> words;
+  while (!line_.runs.empty() && line_.runs.back().text.end > from) {
+    TTextRun& run = line_.runs.back();
+    const TextStyle& style = line_.styles[run.style];
+    const double gap =
+        x_ - (run.text.empty() ? run.x : run.end()) - (run.endsAtSpace ? style.spacing.word : 0);
+    words.push_back({run.text, run.width, {gap, run.endsAtSpace}, style});
+    x_ = run.x;
+    if (run.text.begin >= from) {
+      line_.runs.pop_back();
+      continue;
+    }
+    run.text.end = from;
+    run.width = text_.Advance(run.text, *style.font, style.size, style.spacing);
+    run.endsAtSpace = false;
+    x_ = run.end();
+    words.back().text.begin = from;
+    words.back().width -= run.width;
+  }
+  const auto lastWord = std::find_if(line_.runs.rbegin(), line_.runs.rend(), hasText);
+  lineWidth_ = lastWord->end() - line_.styles[lastWord->style].spacing.BehindCharacter();
+  std::ranges::reverse(words);
+  return words;
+}
+
+void CTextFormatter::useStyle(const TextStyle& style) {
+  if (style.size != state_.fontSize && !IsEmpty()) changedSize_ = style.size;
+  style.ApplyTo(state_);
+  decorations_ = style.decorations;
+  Restyle();
 }
 
 void CTextFormatter::addRun(SourceText::Span text, double width, Gap gap) {

@@ -88,6 +88,12 @@ class CTextFormatter {
     size_t end;
     double width;
   };
+  struct Word {  // taken off a line, for the next one
+    SourceText::Span text;
+    double width;
+    Gap gap;
+    TextStyle style;
+  };
 
   struct Bullet {
     std::string text;
@@ -102,6 +108,10 @@ class CTextFormatter {
   Head headToSplitOff(SourceText::Span word, Head longest, bool cutsLetters) const;
   void addRun(SourceText::Span text, double width, Gap gap);
   void AddEmptyRun(size_t at, Gap gap);
+  void wrapBefore(size_t next);
+  size_t endOfLineBefore(size_t next) const;
+  std::vector<Word> takeWords(size_t from);
+  void useStyle(const TextStyle& style);
   void makeRoom();
   void advance(double width) { (nextStart_ > 0 ? nextStart_ : x_) += width; }
   void SoftBreak() { finishLine(Stretch::Yes); }

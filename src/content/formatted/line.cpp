@@ -109,8 +109,9 @@ void DrawDecorations(const TextLine& line, uint32_t kind, double baseline, TGrap
 }  // namespace
 
 TextStyle TextStyle::Of(const TGraphicState& state, uint32_t decorations) {
-  return {state.font,        state.fontSize,      state.fontStyle, state.spacing,     state.textRise,
-          state.emulateBold, state.emulateItalic, state.fillColor, state.fillPattern, decorations};
+  return {state.font,      state.fontSize,    state.fontStyle,   state.spacing,
+          state.textRise,  state.leading,     state.emulateBold, state.emulateItalic,
+          state.fillColor, state.fillPattern, decorations};
 }
 
 void TextStyle::ApplyTo(TGraphicState& state) const {
@@ -119,6 +120,7 @@ void TextStyle::ApplyTo(TGraphicState& state) const {
   state.fontStyle = fontStyle;
   state.spacing = spacing;
   state.textRise = rise;
+  state.leading = leading;
   state.emulateBold = emulateBold;
   state.emulateItalic = emulateItalic;
   state.fillColor = color;

@@ -22,6 +22,7 @@ struct TextStyle {
   uint32_t fontStyle;
   DRV_FONT::TextSpacing spacing;
   float rise;
+  float leading;  // to the next line
   bool emulateBold;
   bool emulateItalic;
   TColorValue color;

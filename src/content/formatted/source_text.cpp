@@ -27,12 +27,36 @@ struct Part {
 // sets, so that a word cannot be read by itself.
 bool isConverted(const IFont* font) { return DRV_FONT::isCJKCodePage(font->GetCodePage()) || font->IsBidi(); }
 
+constexpr char16_t kFirstIdeograph = 0x2E80;
 // Chinese characters and kana, with their punctuation and the wide forms of letters. The rarer ones are
 // pairs.
 constexpr bool isIdeograph(char16_t unit) {
-  return (unit >= 0x2E80 && unit < 0xA4D0) || (unit >= 0xD840 && unit < 0xD8C0) ||
+  return (unit >= kFirstIdeograph && unit < 0xA4D0) || (unit >= 0xD840 && unit < 0xD8C0) ||
          (unit >= 0xF900 && unit < 0xFB00) || (unit >= 0xFE30 && unit < 0xFE50) ||
          (unit >= 0xFF00 && unit < 0xFFF0);
+}
+
+// Marks that belong to what stands before them: no line begins with one.
+constexpr std::u16string_view kClosingMarks = u"、。，．：；！？・％）］｝〉》」』】〕〗〙〛〞〟｠｡､･｣";
+// Nor with the rest of a word, a mark of another script, or a hard space.
+constexpr std::u16string_view kFollowers =
+    u"ーｰ々〻ゝゞヽヾ゛゜ﾞﾟ\u3099\u309Aぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャュョヮヵヶｧｨｩｪｫｬｭｮｯ〜～゠"
+    u"!%),.:;?]}\"'”’»›…‥–—°′″℃\u00A0\u202F\u2060\uFEFF";
+// No line ends with one of these.
+constexpr std::u16string_view kOpeningMarks = u"（［｛〈《「『【〔〖〘〚〝｟｢￥＄￡([{“‘«‹";
+
+constexpr bool isOneOf(std::u16string_view marks, char16_t unit) { return marks.find(unit) != marks.npos; }
+
+// In Chinese and Japanese; other scripts are left to their blanks.
+bool isTied(char16_t before, char16_t after) {
+  if (!isIdeograph(before) && !isIdeograph(after)) return false;
+  return isOneOf(kOpeningMarks, before) || isOneOf(kClosingMarks, after) || isOneOf(kFollowers, after);
+}
+
+// A number or a Latin word may begin a line behind a closing mark.
+bool mayEndBetween(char16_t before, char16_t after) {
+  if (!isIdeograph(before) || isTied(before, after)) return false;
+  return isIdeograph(after) || (after < kFirstIdeograph && isOneOf(kClosingMarks, before));
 }
 
 char16_t characterOf(const IFont& font, uint8_t code) {
@@ -194,11 +218,18 @@ size_t SourceText::CharacterLength(size_t at, const IFont& font) const {
 
 size_t SourceText::LastBreak(Span part) const {
   for (size_t at = part.end; at > part.begin; --at) {
-    if (at == units_.size() || !isIdeograph(units_[at])) continue;
-    const bool isPair = DRV_FONT::isLowSurrogate(units_[at - 1]) && at - 1 > part.begin;
-    if (isIdeograph(units_[isPair ? at - 2 : at - 1])) return at;
+    if (at < units_.size() && mayEndBetween(units_[LastCharacter({part.begin, at})], units_[at])) return at;
   }
   return part.begin;
+}
+
+size_t SourceText::LastCharacter(Span part) const {
+  const bool isPair = part.size() > 1 && DRV_FONT::isLowSurrogate(units_[part.end - 1]);
+  return part.end - (isPair ? 2 : 1);
+}
+
+bool SourceText::IsTied(size_t end, size_t next) const {
+  return isTied(units_[LastCharacter({0, end})], units_[next]);
 }
 
 double SourceText::Advance(Span span, IFont& font, double size, const DRV_FONT::TextSpacing& spacing) const {

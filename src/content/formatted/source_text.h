@@ -59,6 +59,9 @@ class SourceText {
   // The last place in this part of a word where a line may end: between characters of scripts that are
   // written without blanks. The start of the part when there is none.
   size_t LastBreak(Span part) const;
+  size_t LastCharacter(Span part) const;  // where it begins
+  // Whether no line may end between the word that ends here and the next one, because of a mark.
+  bool IsTied(size_t end, size_t next) const;
   // How far writing the text moves on: with the character spacing behind its last character.
   double Advance(Span span, DRV_FONT::IFont& font, double size, const DRV_FONT::TextSpacing& spacing) const;
 
