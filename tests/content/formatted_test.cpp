@@ -222,8 +222,12 @@ TEST_F(FormattedText, TellsOfTextThatHasNoRoom) {
   rbpdfSetFontA(pdf, "Courier", 0, 10, false, cp1252);
   EXPECT_TRUE(rbpdfWriteFTextExA(pdf, 0, 40, 60, 30, taLeft, "1\n2\n3\n4"));
   EXPECT_EQ(pdf.TakeErrors(), "") << "it can be seen";
-  EXPECT_TRUE(rbpdfWriteFTextExA(pdf, 0, 40, 60, 40, taLeft, "1\n2\n3\n4\n5\n6"));
-  EXPECT_EQ(pdf.TakeErrors(), warning);
+  EXPECT_TRUE(rbpdfWriteFTextExA(pdf, 0, 40, 60, 40, taLeft, "1\n2\n3\n4\n\n \xA0\n\t\\ul#\n"));
+  EXPECT_EQ(pdf.TakeErrors(), "") << "nothing is lost";
+  for (const int top : {40, 42}) {
+    EXPECT_TRUE(rbpdfWriteFTextExA(pdf, 0, top, 60, 40, taLeft, "1\n2\n3\n4\n5\n"));
+    EXPECT_EQ(pdf.TakeErrors(), warning);
+  }
 }
 
 // The blanks change neither the place of a word nor the underlines.

@@ -75,8 +75,8 @@ void FTextDriver::finishLine() {
 bool FTextDriver::LeavesTextOut() const {
   if (isTooNarrow_) return true;
   if (isOnPage(context_)) return false;
-  const double top = layout_.GetLowestBaseline() + state_.fontSize;
-  return writer_->GetPageMatrix().apply(0, top).y < context_.doc.canvas->mediaBox[1];
+  const auto top = layout_.GetTopOfLetters();
+  return top && writer_->GetPageMatrix().apply(0, *top).y < context_.doc.canvas->mediaBox[1];
 }
 
 void FTextDriver::NoteLastPosition() {

@@ -13,6 +13,7 @@ namespace {
 constexpr size_t kListLevels = 6;
 // Longer words are measured only as far as a line reaches: Chinese text is one word from end to end.
 constexpr size_t kLongWord = 48;
+constexpr double kLetterHeight = 0.7;  // of the font size, in most fonts
 
 bool hasText(const TTextRun& run) { return !run.text.empty(); }
 
@@ -24,6 +25,7 @@ CTextFormatter::CTextFormatter(const SourceText& text, TGraphicState& state, int
 
 void CTextFormatter::MoveTo(CContentWriter* writer, double left, double right, double top, double leading) {
   lineEnd_.reset();
+  topOfLetters_.reset();
   writer_ = writer;
   left_ = left;
   right_ = right;
@@ -240,6 +242,10 @@ void CTextFormatter::noteLineEnd() {
   lowest_ = std::min(lowest_, GetBaseline() + lowestRise_);
   const auto lastWord = std::find_if(line_.runs.rbegin(), line_.runs.rend(), hasText);
   const double rise = lastWord == line_.runs.rend() ? 0 : line_.styles[lastWord->style].rise;
+  const auto isSeen = [this](const TTextRun& run) { return text_.IsSeen(run.text); };
+  if (!bullets_.empty() || std::ranges::any_of(line_.runs, isSeen)) {
+    topOfLetters_ = GetBaseline() + kLetterHeight * height();
+  }
   lineEnd_ = {line_.runs.empty() ? x_ : line_.runs.back().end(), GetBaseline() + rise};
 }
 
@@ -249,7 +255,7 @@ void CTextFormatter::PlaceBookmarks() {
 }
 
 void CTextFormatter::placeBookmarks(size_t count) {
-  const double top = GetBaseline() + (hasWords() ? lineHeight_ : state_.fontSize);
+  const double top = GetBaseline() + height();
   for (; placedBookmarks_ < count; ++placedBookmarks_) bookmarks_[placedBookmarks_].top = top;
 }
 

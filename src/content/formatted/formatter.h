@@ -79,6 +79,8 @@ class CTextFormatter {
   double GetLowestBaseline() const { return lowest_; }
   // Of the last line that was finished here.
   std::optional<DEDIRO::Point> GetLineEnd() const { return lineEnd_; }
+  // The top of the letters on the last line there that is not blank.
+  std::optional<double> GetTopOfLetters() const { return topOfLetters_; }
   // The last font that lacked a character; null when none did.
   DRV_FONT::IFont* GetMissingGlyphFont() const { return missingGlyphFont_; }
 
@@ -102,6 +104,7 @@ class CTextFormatter {
   };
 
   bool hasWords() const { return lineHeight_ > 0; }
+  double height() const { return hasWords() ? lineHeight_ : state_.fontSize; }
   double availableWidth() const { return right_ - left_ - indent(); }
   double indent() const { return indents_.empty() ? 0 : indents_.back(); }
   Head headThatFits(SourceText::Span word, double room) const;
@@ -133,6 +136,7 @@ class CTextFormatter {
   double spaceWidth_ = 0;
   double lowest_ = 0;
   std::optional<DEDIRO::Point> lineEnd_;
+  std::optional<double> topOfLetters_;
   DRV_FONT::IFont* missingGlyphFont_ = nullptr;
 
   std::vector<Bookmark> bookmarks_;

@@ -192,6 +192,12 @@ DEDIRO::TDualString SourceText::Plain(Span span, const IFont& font) const {
 
 bool SourceText::IsBlank(size_t at) const { return at < units_.size() && DEDIRO::IsWhiteSpace(units_[at]); }
 
+bool SourceText::IsSeen(Span word) const {
+  return std::ranges::any_of(Units(word), [](char16_t unit) {
+    return !DEDIRO::IsWhiteSpace(unit) && unit != 0x00A0 && unit != 0x3000;
+  });
+}
+
 size_t SourceText::SkipCommands(size_t at) const {
   while (HasCommands() && at < units_.size() && units_[at] == u'\\') {
     const FTextToken token = readFTextToken(units_.substr(at));

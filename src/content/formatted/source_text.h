@@ -49,6 +49,7 @@ class SourceText {
   const FallbackFonts& Fallbacks() const { return fallbacks_; }
 
   bool IsBlank(size_t at) const;
+  bool IsSeen(Span word) const;  // it is more than hard spaces
   // Where the text goes on behind the commands that stand here.
   size_t SkipCommands(size_t at) const;
 
