@@ -297,6 +297,15 @@ TEST_F(FormattedText, AsksTheCallerForTheNextPlace) {
   EXPECT_EQ(words(), "a@0,10 b@154,10 | c@154,10 ");
 }
 
+// A tall word takes its line along.
+TEST_F(FormattedText, BreaksALineAnewForANarrowerColumn) {
+  atPageBreak([&](double, double, bool) { return rbpdfSetTextRect(pdf, 100, 600, 60, 100) * 0; });
+  rbpdfSetTextRect(pdf, 100, 700, 120, 20);
+  rbpdfWriteFTextA(pdf, taJustify, "1\nwe ship \\BM[All]all \\FS[16]x\\FS[10] okay");
+  EXPECT_EQ(words(), "1@0,10 we@0,110 ship@36,110 all@0,126 x@50,126 okay@0,136 ");
+  EXPECT_NE(OutputOf("mutool show " + path + " outline").find(",252"), std::string::npos);
+}
+
 TEST_F(FormattedText, SurvivesACallerWhoLeavesNoPageOrNoDocument) {
   atPageBreak([&](double, double, bool) { return rbpdfEndPage(pdf) * 0; });
   EXPECT_FALSE(rbpdfWriteFTextA(pdf, taLeft, "a\\np#b"));

@@ -61,6 +61,7 @@ class FTextDriver {
   void askForNextPage();
   void appendNextPage();
   void goOnAs(const TGraphicState& before);
+  void breakLineAnew();
   void measureTab();
 
   Context& context_;

@@ -61,7 +61,7 @@ void FTextDriver::runCommand(const FTextToken& token, size_t at) {
       finishLine();
       return layout_.PopIndent();
     case FTextCommand::Bookmark:
-      if (writer_) layout_.AddBookmark(text_.Plain(argument, *state_.font));
+      if (writer_) layout_.AddBookmark(text_.Plain(argument, *state_.font), at);
       return;
     case FTextCommand::NewPage:
       FTextPageBreak();

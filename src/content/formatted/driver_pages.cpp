@@ -130,6 +130,24 @@ void FTextDriver::FTextPageBreak() {
   goOnAs(before);
   open.Continue();
   enter(context_.settings.textRect, state_.fontSize);
+  if (layout_.IsTooLong()) breakLineAnew();
+}
+
+// The line that has moved on comes from a wider place. Its words may reach over several lines here, and even
+// to the next place.
+void FTextDriver::breakLineAnew() {
+  const TextStyle style = layout_.GetStyle();
+  const Span rest = word_;
+  const std::vector<CTextFormatter::Word> words = layout_.TakeWords();
+  layout_.FitFontSize(words.front().style.size);
+  for (const CTextFormatter::Word& word : words) {
+    layout_.UseStyle(word.style);
+    word_ = word.text;
+    pending_ = word.text.empty();
+    flushWord(word.gap);
+  }
+  layout_.UseStyle(style);
+  word_ = rest;
 }
 
 // Whatever was drawn in between, the text looks as before. Font, leading and coordinates may be the

@@ -116,15 +116,15 @@ CTextFormatter::Fit CTextFormatter::AddWord(SourceText::Span& word, Gap gap) {
 void CTextFormatter::wrapBefore(size_t next) {
   const size_t end = endOfLineBefore(next);
   if (end == next) return SoftBreak();
-  const TextStyle current = line_.styles.back();
-  const std::vector<Word> words = takeWords(end);
-  useStyle(words.front().style);
+  const TextStyle current = GetStyle();
+  const std::vector<Word> words = TakeWords(end);
+  UseStyle(words.front().style);
   SoftBreak();
   for (const Word& word : words) {
-    useStyle(word.style);
+    UseStyle(word.style);
     word.text.empty() ? AddEmptyRun(word.text.begin, word.gap) : addRun(word.text, word.width, word.gap);
   }
-  useStyle(current);
+  UseStyle(current);
 }
 
 // Where the open line may end when `next` has no room on it: there, unless a mark ties both together. Of a
@@ -145,8 +145,7 @@ size_t CTextFormatter::endOfLineBefore(size_t next) const {
   return lastCharacter > end ? lastCharacter : next;
 }
 
-// The words from here on, in their order.
-std::vector<CTextFormatter::Word> CTextFormatter::takeWords(size_t from) {
+std::vector<CTextFormatter::Word> CTextFormatter::TakeWords(size_t from) {
   std::vector<Word> words;
   while (!line_.runs.empty() && line_.runs.back().text.end > from) {
     TTextRun& run = line_.runs.back();
@@ -167,12 +166,24 @@ std::vector<CTextFormatter::Word> CTextFormatter::takeWords(size_t from) {
     words.back().width -= run.width;
   }
   const auto lastWord = std::find_if(line_.runs.rbegin(), line_.runs.rend(), hasText);
-  lineWidth_ = lastWord->end() - line_.styles[lastWord->style].spacing.BehindCharacter();
+  if (lastWord == line_.runs.rend()) {
+    lineWidth_ = lineHeight_ = lowestRise_ = room_ = changedSize_ = 0;
+  } else {
+    lineWidth_ = lastWord->end() - line_.styles[lastWord->style].spacing.BehindCharacter();
+  }
+  while (reachedBookmarks_ > placedBookmarks_ && bookmarks_[reachedBookmarks_ - 1].at >= from) {
+    --reachedBookmarks_;
+  }
   std::ranges::reverse(words);
   return words;
 }
 
-void CTextFormatter::useStyle(const TextStyle& style) {
+bool CTextFormatter::IsTooLong() const {
+  constexpr double kRounding = 1e-4;
+  return hasWords() && lineWidth_ > availableWidth() + kRounding;
+}
+
+void CTextFormatter::UseStyle(const TextStyle& style) {
   if (style.size != state_.fontSize && !IsEmpty()) changedSize_ = style.size;
   style.ApplyTo(state_);
   decorations_ = style.decorations;
@@ -184,7 +195,9 @@ void CTextFormatter::addRun(SourceText::Span text, double width, Gap gap) {
   lineWidth_ = x_ + width - state_.spacing.BehindCharacter();
   x_ += width + gap.width + (gap.isSpace ? state_.spacing.word : 0);
   makeRoom();
-  reachedBookmarks_ = bookmarks_.size();
+  while (reachedBookmarks_ < bookmarks_.size() && bookmarks_[reachedBookmarks_].at < text.begin) {
+    ++reachedBookmarks_;
+  }
 }
 
 void CTextFormatter::AddEmptyRun(size_t at, Gap gap) {

@@ -29,6 +29,12 @@ class CTextFormatter {
     double width = 0;
     bool isSpace = false;
   };
+  struct Word {  // taken off a line, to be added again
+    SourceText::Span text;
+    double width;
+    Gap gap;
+    TextStyle style;
+  };
   enum class Fit {
     Placed,
     Wrapped,  // the line is full; what is left of the word wants to be added again
@@ -41,9 +47,15 @@ class CTextFormatter {
   // Without a writer they are only measured.
   void MoveTo(CContentWriter* writer, double left, double right, double top, double leading);
   void Restyle();
+  const TextStyle& GetStyle() const { return line_.styles.back(); }
+  void UseStyle(const TextStyle& style);
 
   // Takes from `word` what it has placed. An empty word is a gap in the current style.
   Fit AddWord(SourceText::Span& word, Gap gap);
+  // The words of the open line from here on, in their order. Where it has moved to may be too narrow for
+  // them.
+  std::vector<Word> TakeWords(size_t from = 0);
+  bool IsTooLong() const;
   void AdvanceSpace();
   void AdvanceTab(double width);
   // Ends a paragraph: its last line is not justified.
@@ -56,11 +68,12 @@ class CTextFormatter {
   void AddBullet(double offset, std::string bullet);
 
   // A bookmark leads to the line of the next word, or to the open one, which must not move any more.
-  void AddBookmark(DEDIRO::TDualString title) { bookmarks_.push_back({std::move(title)}); }
+  void AddBookmark(DEDIRO::TDualString title, size_t at) { bookmarks_.push_back({std::move(title), at}); }
   void PlaceBookmarks();
   // Those of the lines that are finished.
   struct Bookmark {
     DEDIRO::TDualString title;
+    size_t at = 0;   // in the text
     double top = 0;  // of its line
   };
   std::vector<Bookmark> TakeBookmarks();
@@ -90,12 +103,6 @@ class CTextFormatter {
     size_t end;
     double width;
   };
-  struct Word {  // taken off a line, for the next one
-    SourceText::Span text;
-    double width;
-    Gap gap;
-    TextStyle style;
-  };
 
   struct Bullet {
     std::string text;
@@ -113,8 +120,6 @@ class CTextFormatter {
   void AddEmptyRun(size_t at, Gap gap);
   void wrapBefore(size_t next);
   size_t endOfLineBefore(size_t next) const;
-  std::vector<Word> takeWords(size_t from);
-  void useStyle(const TextStyle& style);
   void makeRoom();
   void advance(double width) { (nextStart_ > 0 ? nextStart_ : x_) += width; }
   void SoftBreak() { finishLine(Stretch::Yes); }
