@@ -240,6 +240,8 @@ class IFont : public DEDIRO::CBaseResource {
   // For AssignNumber of a font that another one replaces: references to it reach the dictionary of that one.
   uint32_t shareNumber(IFont& replacement, uint32_t next, bool defer, bool assign);
 
+  // The code of a Unicode character above Latin-1 in a symbol font, whose codes are no characters.
+  virtual uint8_t SignToCode(char16_t sign);
   // A byte code is used for the first time. False when the font has no glyph for it.
   virtual bool AddCode(uint8_t code) { return true; }
   // CID fonts: the place of a glyph in the embedded font, where it is added.

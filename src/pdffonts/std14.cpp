@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
+#include <span>
 #include <utility>
 
 #include "fontdriver/text/glyph_names.h"
@@ -76,6 +78,33 @@ uint16_t textWidth(char16_t unicode, size_t column, uint16_t otherwise) {
   const auto place = std::ranges::lower_bound(kTextWidths, unicode, {}, &TextWidths::unicode);
   const bool found = place != kTextWidths.end() && place->unicode == unicode;
   return found ? place->widths[column] : otherwise;
+}
+
+// Signs that the lists of characters have with another value, as codes that follow each other.
+struct Signs {
+  uint8_t first;
+  std::u16string_view characters;
+};
+constexpr Signs kOtherSymbols[] = {
+    {0x44, u"Δ"}, {0x57, u"Ω"},          {0x6D, u"μ"}, {0xBD, u"⏐⎯"}, {0xD4, u"™"},
+    {0xE1, u"⟨"}, {0xE6, u"⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪"}, {0xF1, u"⟩"}, {0xF4, u"⎮"},  {0xF6, u"⎞⎟⎠⎤⎥⎦⎫⎬⎭"},
+};
+constexpr Signs kOtherDingbats[] = {{0x80, u"❨❩❪❫❬❭❮❯❰❱❲❳❴❵"}};
+
+EncodingMap dingbats() {
+  EncodingMap characters{};
+  DRV_FONT::InitCodePageMap(cpDingbats, 0, characters);
+  return characters;
+}
+
+std::optional<uint8_t> findSign(const EncodingMap& characters, std::span<const Signs> others, char16_t sign) {
+  const auto place = std::ranges::find(characters, sign);
+  if (place != characters.end()) return static_cast<uint8_t>(place - characters.begin());
+  for (const Signs& signs : others) {
+    const size_t index = signs.characters.find(sign);
+    if (index != signs.characters.npos) return static_cast<uint8_t>(signs.first + index);
+  }
+  return std::nullopt;
 }
 
 char16_t symbolNameToCode(std::string_view name) {
@@ -261,6 +290,16 @@ void CPDFStdFont::ReplaceWith(CPDFFontBase& font) {
   start(GetCodePage(), GetBaseCodePage());
   imposedWidths_.assign(GetWidths().begin(), GetWidths().end());
   font.ResetUsedGlyphs(imposedWidths_);
+}
+
+uint8_t CPDFStdFont::SignToCode(char16_t sign) {
+  static const EncodingMap kDingbats = dingbats();
+  if (importedEncoding_) return IFont::SignToCode(sign);
+  const auto code = index_ == kSymbol ? findSign(kSymbolCharacters, kOtherSymbols, sign)
+                                      : findSign(kDingbats, kOtherDingbats, sign);
+  if (code) return *code;
+  AddMissingChar(sign);
+  return '?';
 }
 
 bool CPDFStdFont::AddCode(uint8_t code) {

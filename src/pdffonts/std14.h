@@ -85,6 +85,7 @@ class CPDFStdFont : public DRV_FONT::IFont {
 
  protected:
   bool AddCode(uint8_t code) override;
+  uint8_t SignToCode(char16_t sign) override;
 
  private:
   // `asked` is the code page by which the font is found, `codePage` the one in effect.

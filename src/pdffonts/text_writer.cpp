@@ -73,10 +73,14 @@ uint8_t IFont::UnicodeToCode(char16_t unit) {
   return kReplacement;
 }
 
+uint8_t IFont::SignToCode(char16_t sign) { return symbolCode(sign); }
+
 std::string IFont::toCodes(std::u16string_view text) {
   std::string codes(text.size(), 0);
   if (metrics_.symbolic) {
-    std::ranges::transform(text, codes.begin(), [](char16_t unit) { return symbolCode(unit); });
+    std::ranges::transform(text, codes.begin(), [this](char16_t unit) {
+      return unit < 0x100 || isSymbolUnit(unit) ? static_cast<uint8_t>(unit) : SignToCode(unit);
+    });
   } else {
     std::ranges::transform(text, codes.begin(), [this](char16_t unit) { return UnicodeToCode(unit); });
   }

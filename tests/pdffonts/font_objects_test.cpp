@@ -21,9 +21,9 @@ std::string objectsOf(IFont& font) {
   EXPECT_GE(frame.Add(font), 0);
   return frame.Text();
 }
-std::string writeAll(IFont& font, std::string_view codes) {
+std::string writeAll(IFont& font, auto text) {
   DEDIRO::CStream out(64);
-  font.WriteText(out, codes, 10, {});
+  font.WriteText(out, text, 10, {});
   const auto bytes = out.Contents();
   return {bytes.begin(), bytes.end()};
 }
@@ -251,6 +251,32 @@ TEST(StandardFonts, KnowTheirWidths) {
   EXPECT_EQ(helvetica.GetTextWidth("A\tB", 1000, {}), 667 * 2);  // control characters are left out
   EXPECT_EQ(CPDFStdFont(0, 12, fsRegular).GetCodePage(), cpSymbol);
   EXPECT_EQ(CPDFStdFont(0, 4, fsRegular, cpSymbol).GetCodePage(), cpSymbol);  // so that it is found again
+}
+
+TEST(StandardFonts, TakeSignsByTheirCodesAndTheirUnicodeValues) {
+  const struct {
+    int32_t index;
+    std::u16string_view text;
+    std::string_view codes;
+    uint32_t missing;
+  } cases[] = {
+      {12, u"a\xA3\xF062",
+       "a\xA3"
+       "b",
+       0},
+      {12, u"α≤Δ∆™•",
+       "a\xA3"
+       "DD\xD4\xB7",
+       0},
+      {12, u"✓", "?", 1},
+      {13, u"3\xF034✓➾❨", "343\xFE\x80", 0},
+      {13, u"α€", "??", 2},
+  };
+  for (const auto& each : cases) {
+    CPDFStdFont font(0, each.index, fsRegular);
+    EXPECT_EQ(writeAll(font, each.text), each.codes);
+    EXPECT_EQ(font.GetMissingGlyphs(), each.missing) << each.codes;
+  }
 }
 
 // The text keeps its codes and its widths when an embedded font takes over.
