@@ -73,14 +73,30 @@ struct ContentEnd {
   std::string closing;  // ends the objects, the path and the text object that are left open
 };
 
-// At "EI", or at the end. The data need not end with white space.
-Cursor skipImageData(Cursor p, Cursor end) {
-  for (Cursor at = p; at < end; ++at) {
-    if (IsWhiteSpace(*at) && IsKeyword("EI", at + 1, end)) return at + 1;
+// Finds the ends of the images of a content, one after the other.
+class ImageEnds {
+ public:
+  explicit ImageEnds(Cursor end) : end_(end) {}
+
+  // From the data of an image to "EI", or to the end. The data need not end with white space.
+  Cursor Pass(Cursor p) {
+    if (!behindSpace_ || behindSpace_ <= p) behindSpace_ = findBehindSpace(p);
+    if (behindSpace_ < end_) return behindSpace_;
+    while (p < end_ && !IsKeyword("EI", p, end_)) ++p;
+    return p;
   }
-  while (p < end && !IsKeyword("EI", p, end)) ++p;
-  return p;
-}
+
+ private:
+  Cursor findBehindSpace(Cursor p) const {
+    for (; p < end_; ++p) {
+      if (IsWhiteSpace(*p) && IsKeyword("EI", p + 1, end_)) return p + 1;
+    }
+    return end_;
+  }
+
+  Cursor end_;
+  Cursor behindSpace_ = nullptr;  // the first from the last image on: the search may go far
+};
 
 bool leavesPathOpen(std::string_view lastOperator) {
   constexpr std::string_view kPathOperators[] = {"m", "l", "c", "v", "y", "h", "re", "W", "W*"};
@@ -95,6 +111,7 @@ ContentEnd readToEnd(std::span<const uint8_t> content) {
   std::optional<size_t> imageStart;
   bool isEnclosed = true, isInText = false;
   const Cursor end = content.data() + content.size();
+  ImageEnds imageEnds(end);
   for (Cursor p = SkipSpaceAndComments(content.data(), end); p < end; p = SkipSpaceAndComments(p, end)) {
     isEnclosed = isEnclosed && (states.last > 0 || IsKeyword("q", p, end));
     if (IsKeywordEnd(*p)) {
@@ -115,7 +132,7 @@ ContentEnd readToEnd(std::span<const uint8_t> content) {
     if (word == "ET") isInText = false;
     if (word == "BI") imageStart = start - content.data();
     if (word == "EI") imageStart.reset();
-    if (word == "ID") p = skipImageData(p, end);
+    if (word == "ID") p = imageEnds.Pass(p);
     if (isEnclosed && states.last == 0 && marks.last == 0 && marks.lowest == 0) {
       const Cursor next = SkipSpaceAndComments(p, end);
       if (IsWhiteSpace(next[-1])) result.enclosed = static_cast<size_t>(next - content.data());

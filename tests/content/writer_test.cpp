@@ -343,6 +343,8 @@ TEST(EncloseFrom, LeavesOutWhatIsEnclosedAlready) {
       {"/P<</A[(b)", "q\n/P<</A[(b)\n]>>\nQ\n"},
       {"1 w BI/W 9 ID abc", "q\n1 w \nQ\n"},
       {"BI/W 1 ID aEI 0 0 m", "q\nBI/W 1 ID aEI 0 0 m\nn\nQ\n"},
+      {"BI/W 1 ID a EI q BI/W 1 ID bEI q BI/W 1 ID cEI",
+       "q\nBI/W 1 ID a EI q BI/W 1 ID bEI q BI/W 1 ID cEI\nQ\nQ\nQ\n"},
   };
   for (const auto& [before, after] : cases) {
     DEDIRO::CStream content(64);
