@@ -10,6 +10,7 @@ constexpr uint32_t kClear = 256;
 constexpr uint32_t kEndOfData = 257;
 constexpr uint32_t kFirstFree = 258;
 constexpr uint32_t kTableSize = 4096;
+constexpr uint64_t kMostAtFirst = 65536;  // bytes of output; it grows
 
 // Every string of the table stands somewhere in the output already.
 struct String {
@@ -21,7 +22,8 @@ struct String {
 
 int64_t LZWDecode(std::span<const uint8_t> input, uint32_t earlyChange, Bytes& output, size_t* consumed) {
   return CodeOf([&] {
-    FilterOutput out(uint64_t{input.size()} * 2);
+    // A small image may be followed by the rest of a large page.
+    FilterOutput out(std::min<uint64_t>(uint64_t{input.size()} * 2, kMostAtFirst));
     std::array<String, kTableSize> table;
     String previous{0, 0};
     uint64_t next = kFirstFree;

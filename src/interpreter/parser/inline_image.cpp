@@ -299,11 +299,9 @@ class CContentParser::InlineImageReader {
     TFilterList first = {image_.filters.front()};
     TDecodeData record;
     record.data = tokens_.Rest();
-    if (first[0].filter == dfCCITTFaxDecode) {
-      record.bitsPerPixel = static_cast<int32_t>(bitsPerPixel());
-      record.width = width_;
-      record.height = height_;
-    }
+    record.bitsPerPixel = static_cast<int32_t>(bitsPerPixel());
+    record.width = width_;
+    record.height = height_;
     const int64_t used = DecodeFilters(record, 0, first, true, {.ccitt = &DecodeCCITTFilter});
     if (used < 0) throw CDrvException(static_cast<int32_t>(used));
     return std::min(static_cast<size_t>(used), tokens_.Rest().size());
