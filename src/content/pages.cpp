@@ -122,7 +122,14 @@ int32_t openPage(Context& context, int32_t number) {
 }
 
 int32_t CPDF::EditPage(int32_t number) { return Guarded("EditPage", openPage, number); }
-int32_t CPDF::DeletePage(int32_t number) { return Guarded("DeletePage", deletePageNumber, number); }
+int32_t CPDF::DeletePage(int32_t number) {
+  const bool isInCallback = entries_ > 0;
+  return Guarded("DeletePage", [=](Context& context) {
+    const int32_t left = deletePageNumber(context, number);
+    if (isInCallback) followDeletions(context.doc);  // the operation that called back goes on
+    return left;
+  });
+}
 int32_t CPDF::MovePage(int32_t source, int32_t target) {
   return Guarded("MovePage", movePageNumber, source, target);
 }

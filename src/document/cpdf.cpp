@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "document/page_list.h"
 #include "document/state/protection.h"
 
 namespace Vidudi {
@@ -30,6 +31,11 @@ bool comesTooLate(const Document& doc, std::string_view operation) {
   return std::ranges::none_of(kQuestions, [&](std::string_view row) { return isNamed(row, operation); });
 }
 
+// These stand between the deletions of a loop, and look at no destination.
+bool leavesDeletionsOpen(std::string_view operation) {
+  return operation == "DeletePage" || operation == "GetPageCount";
+}
+
 }  // namespace
 
 CPDF::~CPDF() = default;
@@ -52,8 +58,11 @@ int32_t CPDF::run(const char* operation, void* closure, int32_t (*work)(void*, C
   try {
     Context context(instance_, operation);
     try {
-      return context.Finish(codeOf(
-          [&] { return comesTooLate(context.doc, operation) ? kPageIsOpen : work(closure, context); }));
+      return context.Finish(codeOf([&] {
+        if (comesTooLate(context.doc, operation)) return kPageIsOpen;
+        if (hasDeletions(context.doc) && !leavesDeletionsOpen(operation)) followDeletions(context.doc);
+        return work(closure, context);
+      }));
     } catch (const AlreadyReported& stop) {
       return stop.code;
     } catch (...) {  // of a callback

@@ -1,17 +1,17 @@
 #include "document/page_list.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
+#include <numeric>
 #include <unordered_set>
 #include <utility>
 #include <vector>
 
-#include "document/document.h"
 #include "document/holders.h"
 #include "document/removal.h"
 #include "document/state/annotations.h"
 #include "document/state/forms.h"
-#include "document/state/navigation.h"
 #include "document/state/structure.h"
 
 namespace Vidudi {
@@ -42,20 +42,35 @@ void noteIndexes(Document& doc, size_t first, size_t end) {
   for (size_t i = first; i < end; ++i) doc.pages[i]->index = static_cast<int32_t>(i);
 }
 
+NavigationState::Deletions& openDeletions(Document& doc) {
+  NavigationState::Deletions& deletions = doc.navigation->deletions;
+  if (deletions.countBefore == 0) {
+    deletions.stay.resize(doc.pages.size());
+    std::iota(deletions.stay.begin(), deletions.stay.end(), 0);
+    deletions.countBefore = static_cast<int32_t>(doc.pages.size());
+  }
+  return deletions;
+}
+
 // Those that other pages list too stay with these.
 void removeAnnotations(Document& doc, CPDFPage& page) {
-  if (page.annots.empty()) return;
-  std::unordered_set<const DEDIRO::CBaseObject*> gone(page.annots.begin(), page.annots.end());
-  for (const auto& other : doc.pages) {
-    for (DEDIRO::CBaseObject* object : other->annots) {
-      if (gone.erase(object) > 0) static_cast<CPDFBaseAnnot*>(object)->page = other.get();
+  std::unordered_set<const DEDIRO::CBaseObject*> shared;
+  for (DEDIRO::CBaseObject* object : page.annots) {
+    auto& annotation = static_cast<CPDFBaseAnnot&>(*object);
+    annotation.page = nullptr;
+    if (annotation.otherPages > 0) shared.insert(object);
+  }
+  for (auto other = doc.pages.begin(); !shared.empty() && other != doc.pages.end(); ++other) {
+    for (DEDIRO::CBaseObject* object : (*other)->annots) {
+      if (shared.erase(object) == 0) continue;
+      auto& annotation = static_cast<CPDFBaseAnnot&>(*object);
+      annotation.page = other->get();
+      --annotation.otherPages;
     }
   }
   for (DEDIRO::CBaseObject* object : page.annots) {
-    if (!gone.contains(object)) continue;
     auto& annotation = static_cast<CPDFBaseAnnot&>(*object);
-    annotation.page = nullptr;
-    removeAnnotation(annotation);
+    if (!annotation.page) removeAnnotation(annotation);
   }
   page.annots.Clear();
 }
@@ -80,7 +95,21 @@ void emptyPage(Document& doc, CPDFPage& page) {
 
 }  // namespace
 
+void followDeletions(Document& doc) {
+  if (!hasDeletions(doc)) return;
+  auto& [countBefore, stay] = doc.navigation->deletions;
+  std::vector<int32_t> newIndexes(static_cast<size_t>(countBefore), CPDFDestination::kLostPage);
+  for (size_t i = 0; i < stay.size(); ++i) newIndexes[static_cast<size_t>(stay[i])] = static_cast<int32_t>(i);
+  const int32_t gone = countBefore - static_cast<int32_t>(stay.size());
+  remapPages(doc, [&, count = countBefore](int32_t page) {
+    if (page < 0) return page;  // an imported one that was awaited
+    return page < count ? newIndexes[static_cast<size_t>(page)] : page - gone;
+  });
+  doc.navigation->deletions = {};
+}
+
 void SwapPages(Document& doc, size_t first, size_t second) {
+  followDeletions(doc);
   std::swap(doc.pages[first], doc.pages[second]);
   for (const size_t index : {first, second}) noteIndexes(doc, index, index + 1);
   const auto a = static_cast<int32_t>(first);
@@ -89,6 +118,7 @@ void SwapPages(Document& doc, size_t first, size_t second) {
 }
 
 void movePage(Document& doc, size_t from, size_t to) {
+  followDeletions(doc);
   const auto source = static_cast<int32_t>(from);
   const auto target = static_cast<int32_t>(to);
   const int32_t first = std::min(source, target);
@@ -105,19 +135,18 @@ void movePage(Document& doc, size_t from, size_t to) {
 
 void deletePage(Document& doc, size_t index) {
   const auto deleted = static_cast<int32_t>(index);
+  std::vector<int32_t>& stay = openDeletions(doc).stay;
   doc.deletedPages.push_back(std::move(doc.pages[index]));
   doc.pages.erase(doc.pages.begin() + deleted);
+  stay.erase(stay.begin() + deleted);
   noteIndexes(doc, index, doc.pages.size());
   emptyPage(doc, *doc.deletedPages.back());
-  remapPages(doc, [=](int32_t page) {
-    if (page == deleted) return CPDFDestination::kLostPage;
-    return page > deleted ? page - 1 : page;
-  });
   doc.navigation->pageLabels.RemovePage(deleted, static_cast<int32_t>(doc.pages.size()));
   doc.structure->DeleteTree();
 }
 
 void settleAwaitedPages(Document& doc) {
+  followDeletions(doc);
   const NavigationState& navigation = *doc.navigation;
   if (!navigation.importedPages.empty())
     remapPages(doc, [&](int32_t page) { return navigation.IndexOf(page); });

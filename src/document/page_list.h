@@ -6,9 +6,10 @@
 
 #include <cstddef>
 
-namespace Vidudi {
+#include "document/document.h"
+#include "document/state/navigation.h"
 
-struct Document;
+namespace Vidudi {
 
 void SwapPages(Document& doc, size_t first, size_t second);
 // The pages in between move by one place.
@@ -16,7 +17,15 @@ void movePage(Document& doc, size_t from, size_t to);
 // With the page go its fields and beads, the annotations that no other page lists, the destinations on it,
 // and the structure of the document. The page stays in memory, empty and not in use, so that nothing is left
 // pointing nowhere.
+//
+// What names pages by their index follows with followDeletions, once for many pages: a walk over all links
+// for each page would take minutes. The guards call it before every operation that may look at a destination.
 void deletePage(Document& doc, size_t index);
+inline bool hasDeletions(const Document& doc) {
+  const NavigationState* navigation = doc.navigation.Find();
+  return navigation && navigation->deletions.countBefore > 0;
+}
+void followDeletions(Document& doc);
 // When no more pages can come: destinations find the imported pages that they awaited, or are lost.
 void settleAwaitedPages(Document& doc);
 

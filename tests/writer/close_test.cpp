@@ -228,11 +228,13 @@ TEST_F(Close, DestinationsFollowTheirPages) {
   movePage(doc, 0, 3);   // 123045
   movePage(doc, 5, 1);   // 152304
   SwapPages(doc, 0, 5);  // 452301
-  deletePage(doc, 2);    // 45301
+  deletePage(doc, 5);    // 45230
+  deletePage(doc, 2);    // 4530
+  followDeletions(doc);
   EXPECT_EQ(link.dest->page, 2);
   EXPECT_EQ(raw.entries[0].number, 2u);
   close();
-  EXPECT_EQ(outline(), "0>4\n1>5\n2\n3>3\n4>1\n5>2\nnamed>1\naction>2\n");
+  EXPECT_EQ(outline(), "0>4\n1\n2\n3>3\n4>1\n5>2\nnamed>1\naction>2\n");
 }
 
 TEST_F(Close, NothingLeadsToADeletedPage) {

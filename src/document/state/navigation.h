@@ -91,6 +91,14 @@ struct NavigationState {
   std::vector<AwaitedPage> importedPages;
   // Imported objects that name pages by their index (TImportRef::AddPage), so that they follow them too.
   std::vector<TImportRef*> rawPageReferences;
+
+  // While pages are deleted one after another, all of these still name pages as they were counted before the
+  // first deletion: followDeletions in page_list.h.
+  struct Deletions {
+    int32_t countBefore = 0;    // of the pages; 0: no page has gone
+    std::vector<int32_t> stay;  // the former index of each page that is left
+  };
+  Deletions deletions;
 };
 
 }  // namespace Vidudi

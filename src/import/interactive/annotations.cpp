@@ -120,9 +120,13 @@ bool attachKnown(Import& importer, const Value& value) {
   CPDFPage& page = *importer.targetPage;
   if (CPDFBaseAnnot* annotation = findInUse<CPDFBaseAnnot>(importer, value)) {
     if (!annotation->page || !isScaledAlike(importer, annotation->page)) return false;
-    page.AddAnnot(*annotation);
+    const auto add = [&](CPDFBaseAnnot& shared) {
+      page.AddAnnot(shared);
+      ++shared.otherPages;
+    };
+    add(*annotation);
     const auto* markup = dynamic_cast<const CPDFAnnotation*>(annotation);
-    if (markup && markup->popup && markup->popup->IsInUse()) page.AddAnnot(*markup->popup);
+    if (markup && markup->popup && markup->popup->IsInUse()) add(*markup->popup);
     return true;
   }
   CPDFField* field = findInUse<CPDFField>(importer, value);

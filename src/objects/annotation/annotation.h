@@ -55,6 +55,7 @@ class CPDFBaseAnnot : public DEDIRO::CBaseObject {
   DEDIRO::TDualString name;   // unique on its page
   DEDIRO::TDualString modDate;
   CPDFPage* page = nullptr;
+  int32_t otherPages = 0;          // that list it too, as some imported ones do
   CPDFPage* appearance = nullptr;  // a template
   CPDFOCGroup* optionalContent = nullptr;
 
