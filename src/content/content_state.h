@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <map>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -23,6 +24,10 @@ struct ContentState {
   // Which state stands for two that are set one after the other: long drawings set the same pairs over and
   // over.
   std::map<std::pair<const CPDFExtGState*, const CPDFExtGState*>, CPDFExtGState*> extGStateSums;
+
+  // The states of the document by the hash of their values, and how many of its list are here.
+  std::unordered_multimap<size_t, CPDFExtGState*> extGStatesByHash;
+  size_t hashedExtGStates = 0;
 
   size_t plainImports = 0;  // bytes of imported pages that are in memory beside their compressed streams
 };

@@ -298,6 +298,23 @@ TEST_F(Writer, KeepsATransparencyWhenAnotherGraphicsStateFollows) {
   EXPECT_TRUE(Shows(0x808080, 25, 25));
 }
 
+// Not also all the mixtures of them.
+TEST_F(Writer, StoresTheGraphicsStatesThatWereSet) {
+  constexpr int kStates = 20;
+  for (int i = 0; i < 200; ++i) {
+    Vidudi::TPDFExtGState state;
+    const int next = i * i % kStates;
+    (next % 2 ? state.FillAlpha : state.FlatnessTol) = static_cast<float>(next + 1) / (kStates + 1);
+    rbpdfSetExtGState(pdf, rbpdfCreateExtGState(pdf, &state));
+    Fill(kBlack, 0, 0, 50, 50);
+  }
+  Close();
+  const std::string file = ReadFile(path);
+  int count = 0;
+  for (size_t at = 0; (at = file.find("/Type/ExtGState", at)) != file.npos; ++at) ++count;
+  EXPECT_LE(count, kStates);
+}
+
 TEST_F(Writer, StartsAnewAfterTheContentIsReplaced) {
   rbpdfRectangle(pdf, 0, 0, 5, 5, fmNoFill);
   rbpdfClipPath(pdf, cmWinding, fmNoFill);

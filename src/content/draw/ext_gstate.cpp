@@ -23,20 +23,32 @@ ExtGStateValues valuesOf(TPDFExtGState record) {
   return ExtGStateValues(record);
 }
 
-CPDFExtGState& stateWith(Context& context, const ExtGStateValues& values) {
-  ResourceState& resources = *context.doc.resources;
-  for (const auto& known : resources.extGStates) {
-    if (static_cast<const ExtGStateValues&>(*known) == values) return *known;
+// Imports add states to the list too.
+const auto& statesByHash(Document& doc) {
+  const auto& all = doc.resources->extGStates;
+  ContentState& known = *doc.content;
+  for (size_t& next = known.hashedExtGStates; next < all.size(); ++next) {
+    known.extGStatesByHash.emplace(all[next]->Hash(), all[next].get());
   }
-  CPDFExtGState& state = resources.AddExtGState();
+  return known.extGStatesByHash;
+}
+
+CPDFExtGState& stateWith(Context& context, const ExtGStateValues& values) {
+  const auto [first, end] = statesByHash(context.doc).equal_range(values.Hash());
+  const auto known = std::find_if(first, end, [&](const auto& entry) {
+    return static_cast<const ExtGStateValues&>(*entry.second) == values;
+  });
+  if (known != end) return *known->second;
+  CPDFExtGState& state = context.doc.resources->AddExtGState();
   static_cast<ExtGStateValues&>(state) = values;
   state.CreateResName("GS", context.names);
   return state;
 }
 
-CPDFExtGState& sumOf(Context& context, const CPDFExtGState& present, const CPDFExtGState& next) {
+CPDFExtGState& sumOf(Context& context, const CPDFExtGState& present, CPDFExtGState& next) {
   CPDFExtGState*& sum = context.doc.content->extGStateSums[{&present, &next}];
   if (!sum) sum = &stateWith(context, present.Then(next));
+  sum->steps = {&present, &next};
   return *sum;
 }
 

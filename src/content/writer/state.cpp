@@ -54,7 +54,11 @@ void CContentWriter::applyPaintState(CStream& out, bool fills, bool strokes) {
 
 void CContentWriter::applyExtGState(CStream& out) {
   CPDFExtGState* gs = state_.extGState;
-  if (!gs || !differs(emitted_.extGState, gs)) return;
+  if (!gs || gs == emitted_.extGState) return;
+  const bool isNextStep = emitted_.extGState && emitted_.extGState == gs->steps.first;
+  emitted_.extGState = gs;
+  // The caller's own states, which come again, in place of their many sums.
+  if (isNextStep) gs = gs->steps.second;
   writeNamed(out, *gs, " gs\n");
   // One from an imported file may set what the writer sets too.
   if (gs->dash || gs->lineCap || gs->lineJoin || gs->miterLimit > 0) emitted_.lineStyle.reset();

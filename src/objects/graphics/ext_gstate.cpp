@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <string_view>
+#include <type_traits>
 
 #include "objects/core/standard_names.h"
 
@@ -66,6 +68,21 @@ ExtGStateValues::ExtGStateValues(const TPDFExtGState& record)
       flatness(record.FlatnessTol),
       smoothness(record.SmoothnessTol) {
   if (record.BlendMode != bmNotSet) blendModes = {record.BlendMode};
+}
+
+// Those that callers can set are enough to tell nearly all states apart.
+size_t ExtGStateValues::Hash() const {
+  size_t hash = 0;
+  const auto add = [&](const auto& value) {
+    hash = hash * 1'000'003 + std::hash<std::remove_cvref_t<decltype(value)>>()(value);
+  };
+  add(blendModes.empty() ? int32_t{bmNotSet} : blendModes.front());
+  for (const float number : {fillAlpha, strokeAlpha, flatness, smoothness}) add(number);
+  for (const auto& flag : {alphaIsShape, textKnockout, strokeAdjustment, fillOverprint, strokeOverprint})
+    add(flag);
+  add(renderingIntent);
+  add(overprintMode);
+  return hash;
 }
 
 ExtGStateValues ExtGStateValues::Then(const ExtGStateValues& later) const {

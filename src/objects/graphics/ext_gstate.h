@@ -2,6 +2,7 @@
 // parameters may be missing; the page keeps what it had.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <vector>
@@ -31,6 +32,8 @@ struct ExtGStateValues {
   ExtGStateValues() = default;
   explicit ExtGStateValues(const TPDFExtGState& record);
   bool operator==(const ExtGStateValues&) const = default;
+  // Equal for equal values.
+  size_t Hash() const;
   // What holds when the other state is set after this one.
   ExtGStateValues Then(const ExtGStateValues& later) const;
 
@@ -69,6 +72,12 @@ class CPDFExtGState : public DEDIRO::CBaseResource, public ExtGStateValues {
   CPDFExtGState() : CBaseResource(DEDIRO::ResourceKind::ExtGState) {}
 
   int32_t handle = -1;  // the index in the document's list
+  // Where `first` is in effect, setting `second` does the same as setting this state.
+  struct Steps {
+    const CPDFExtGState* first = nullptr;
+    CPDFExtGState* second = nullptr;
+  };
+  Steps steps;
 
   // Whether the state has the values of the record and no others.
   bool Equals(const TPDFExtGState& record) const { return values() == ExtGStateValues(record); }
