@@ -124,6 +124,16 @@ TEST_F(Importing, KeepsTheCompressedStreamOfAPageThatNobodyDrawsOn) {
   EXPECT_EQ(ReadFile(path).find("FlateDecode"), std::string::npos);
 }
 
+TEST_F(Importing, LeavesTheContentOutWhereOnlyFontsAreListed) {
+  rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage | ifEnumFonts);
+  open(SmallPdf({"<</Pages 2 0 R>>", "<</Kids[3 0 R]/Count 1>>",
+                 "<</Type/Page/MediaBox[0 0 99 99]/Contents 4 0 R>>",
+                 StreamOf(stored("0 0 9 9 re f"), "/Filter/FlateDecode")}));
+  EXPECT_EQ(rbpdfImportPDFFile(pdf, 1, 1, 1), 1);
+  close();
+  EXPECT_EQ(ContentOf(path, 1).find("re"), std::string::npos);
+}
+
 TEST_F(Importing, ScalesPagesAndWhatLeadsToThem) {
   open(twoPages("/Outlines<</First 8 0 R>>", {"<<>>", "<</Title(a)/Dest[4 0 R/XYZ 100 200 1]>>"}));
   EXPECT_EQ(rbpdfImportPDFFile(pdf, 2, 0.5, 2), 3);

@@ -171,9 +171,10 @@ void readContent(Import& importer, const Value& resources, const Value& contents
   Bytes original = joinContents(importer, contents, out);
   const int32_t code =
       attempt([&] { readResources(importer, resources, namesIn(out.Contents().subspan(start)), canvas); });
-  if (code < 0 || importer.Wants(ifEnumFonts)) out.Truncate(static_cast<int64_t>(start));
+  const bool isWanted = code >= 0 && !importer.Wants(ifEnumFonts);
+  if (!isWanted) out.Truncate(static_cast<int64_t>(start));
   throwIfFailed(code);
-  if (start == 0) out.NoteOriginal(std::move(original));
+  if (isWanted && start == 0) out.NoteOriginal(std::move(original));
   if (!canvas.writer) out.ReturnToOriginal();  // otherwise when the page is complete
 }
 
