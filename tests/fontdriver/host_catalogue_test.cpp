@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "fontdriver/host/font_headers.h"
+#include "fontdriver/host/header_cache.h"
 #include "fontdriver/host_font_folder.h"
 #include "fontdriver/type1_font.h"
 #include "pdffonts/loaded_fonts.h"
@@ -227,6 +228,20 @@ TEST(HostFonts, SharesFontFiles) {
   EXPECT_NE(loadFontData(font), data) << "the file has changed";
   std::filesystem::remove(font.path);
   EXPECT_EQ(sfnt_test::errorOf([&] { loadFontData(font); }), DEDIRO::kCannotOpenFile);
+}
+
+// As of a service that unpacks the fonts of each job into a new folder.
+TEST(HeaderCache, ForgetsDeletedFiles) {
+  static int known = 0;
+  struct Header {
+    Header() { ++known; }
+    ~Header() { --known; }
+  };
+  HeaderCache<std::shared_ptr<Header>> cache;
+  for (int job = 0; job < 10'000; ++job) {
+    cache.get({"/gone/" + std::to_string(job), {}}, [](const auto&) { return std::make_shared<Header>(); });
+  }
+  EXPECT_LE(known, 1000);
 }
 
 TEST(FontStyle, IsToldByTheName) {

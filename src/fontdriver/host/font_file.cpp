@@ -45,13 +45,14 @@ class FontFiles {
     struct stat status;
     if (stat(path.c_str(), &status) != 0) throw DEDIRO::CDrvException(kCannotOpenFile);
     const std::lock_guard lock(mutex_);
-    Entry& entry = files_[path];
-    FontData data = entry.data.lock();
-    if (!data || entry.stamp != FileStamp(status)) {
-      data = readWhole(path);
-      entry = {FileStamp(status), data};
-      hold(data);
+    const auto known = files_.find(path);
+    if (known != files_.end() && known->second.stamp == FileStamp(status)) {
+      if (FontData data = known->second.data.lock()) return data;
     }
+    FontData data = readWhole(path);
+    std::erase_if(files_, [](const auto& entry) { return entry.second.data.expired(); });
+    files_.insert_or_assign(path, Entry{FileStamp(status), data});
+    hold(data);
     return data;
   }
 

@@ -5,6 +5,10 @@
 //   Header header = cache.get(file, readHeader);   // readHeader(path)
 #pragma once
 
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cstddef>
 #include <mutex>
 #include <string>
 #include <unordered_map>
@@ -25,11 +29,21 @@ class HeaderCache {
     }
     Header header = read(file.path);
     const std::lock_guard lock(mutex_);
+    if (entries_.size() >= mostEntries_) forgetDeletedFiles();
     entries_.insert_or_assign(file.path, Entry{file.stamp, header});
     return header;
   }
 
  private:
+  // A service may unpack the fonts of each job into a new folder.
+  void forgetDeletedFiles() {
+    std::erase_if(entries_, [](const auto& entry) {
+      struct stat status;
+      return stat(entry.first.c_str(), &status) != 0;
+    });
+    mostEntries_ = std::max(mostEntries_, entries_.size() * 2);
+  }
+
   struct Entry {
     FileStamp stamp;
     Header header;
@@ -37,6 +51,7 @@ class HeaderCache {
 
   std::mutex mutex_;
   std::unordered_map<std::string, Entry> entries_;
+  size_t mostEntries_ = 1000;  // before it is worth while to look for deleted files
 };
 
 }  // namespace DRV_FONT
