@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "import/annotated.h"
 #include "import/interactive/default_appearance.h"
 
@@ -104,6 +106,53 @@ TEST_F(ImportedFields, AreCalculatedInEachCopyOfTheirForm) {
   close();
   EXPECT_EQ(show("trailer/Root/AcroForm/CO"),
             "[" + referenceTo("pages/1/Annots/1") + referenceTo("pages/3/Annots/1") + "]");
+}
+
+// Pages 1 to 3 share a field, 4 has the terms of business, and 5 is a cover. Each links to the third.
+const std::string kContract = [] {
+  std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[8 0 R]>>>>",
+                                      "<</Type/Pages/Kids[3 0 R 4 0 R 5 0 R 6 0 R 7 0 R]/Count 5>>"};
+  for (const char* widget : {" 9 0 R", " 10 0 R", " 11 0 R", "", ""}) {
+    objects.push_back(std::string("<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[12 0 R") + widget +
+                      "]>>");
+  }
+  objects.push_back("<</T(customer)/FT/Tx/Kids[9 0 R 10 0 R 11 0 R]>>");
+  objects.resize(11, kWidget + "/Parent 8 0 R/Rect[0 0 90 9]>>");
+  objects.push_back("<</Subtype/Link/Rect[0 0 9 9]/Dest[5 0 R/Fit]>>");
+  return SmallPdf(objects);
+}();
+
+TEST_F(ImportedFields, PagesOfALetterStayTogetherWhateverComesAgainBetweenThem) {
+  struct Case {
+    std::string pages;
+    std::string fields;  // for each page, the first that shows the same field; the pages count from 'a'
+    std::string links;   // where they lead
+  };
+  const Case cases[] = {{"12313123", "aaaddfff", "ccceehhh"},
+                        {"142434142434", "a.a.a.g.g.g.", "eeeeeekkkkkk"},
+                        {"5135251", ".bb.e.g", "ccccccc"}};
+  for (const auto& [pages, fields, links] : cases) {
+    SCOPED_TRACE(pages);
+    open(kContract);
+    rbpdfSetImportFlags(pdf, ifImportAll | ifAllPageObjects);
+    for (const char page : pages) takePage(static_cast<uint32_t>(page - '0'));
+    close();
+    std::vector<std::string> numbers, owners;
+    std::string foundFields, foundLinks;
+    const auto nameIn = [](const std::vector<std::string>& list, const std::string& number) {
+      return static_cast<char>('a' + (std::find(list.begin(), list.end(), number) - list.begin()));
+    };
+    for (size_t i = 1; i <= pages.size(); ++i) {
+      numbers.push_back(numberAt("pages/" + std::to_string(i)));
+      owners.push_back(numberAt("pages/" + std::to_string(i) + "/Annots/2/Parent"));
+      foundFields += owners.back() == "null" ? '.' : nameIn(owners, owners.back());
+    }
+    for (size_t i = 1; i <= pages.size(); ++i)
+      foundLinks += nameIn(numbers, numberAt("pages/" + std::to_string(i) + "/Annots/1/Dest/1"));
+    EXPECT_EQ(foundFields, fields);
+    EXPECT_EQ(foundLinks, links);
+    SetUp();
+  }
 }
 
 // Without their lists they would send and clear every field.

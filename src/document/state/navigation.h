@@ -86,7 +86,8 @@ struct NavigationState {
   // Pages of other files, for the destinations that were read before their page came.
   struct AwaitedPage {
     const CPDFPage* copy = nullptr;
-    int32_t index = CPDFDestination::kLostPage;  // of the page that stands in for it without a copy
+    // Of the page that stands in for it without a copy. That may be another awaited page.
+    int32_t index = CPDFDestination::kLostPage;
   };
   std::vector<AwaitedPage> importedPages;
   // Imported objects that name pages by their index (TImportRef::AddPage), so that they follow them too.

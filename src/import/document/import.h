@@ -17,6 +17,7 @@
 #include <exception>
 #include <memory>
 #include <unordered_map>
+#include <vector>
 
 #include "foundation/errors.h"
 #include "import/document/knowledge.h"
@@ -34,11 +35,25 @@ struct PageScale {
   double scaleY = 1;
 };
 
+// Where the pages of an input went: see import/document/page_copies.h.
+struct PageCopies {
+  struct Copy {
+    int32_t index;  // in the input
+    const CPDFPage* page;
+  };
+  std::vector<Copy> all;                  // also those that have been deleted
+  std::shared_ptr<ImportedSet> set;       // the current one
+  std::shared_ptr<ImportedSet> repeated;  // inside it; null until a page comes again there
+  // By the index of each page, the place of its latest copy in all sets, or of the one that links await: as
+  // ImportedSet::Page::place.
+  std::unordered_map<int32_t, size_t> latest;
+};
+
 // What one document knows of one open input. It ends when either of them does.
 struct TImportFileRec {
   ObjectMaps map;
-  std::unordered_map<int32_t, size_t> latestCopies;  // the places of ImportedSet::Page, over all sets
-  PageScale scale;                                   // of the last import
+  PageCopies copies = {.set = map.set};
+  PageScale scale;  // of the last import
   bool catalogImported = false;
   uint64_t contentBytes = 0;  // of the pages that the running operation has unpacked
   int32_t lastError = 0;      // after which an import went on: something of the input is missing

@@ -6,11 +6,16 @@
 // sets, as the pages of one contract when a file gets several of them: an annotation that two pages list
 // stays one within a set, and each set has its own. Nothing is ever forgotten singly. A new set, and a new
 // form, begins with fresh knowledge.
+//
+// A set begins when the page comes again that began the one before, or one whose field reaches over several
+// pages. Any other page may come again within a set, as the terms of business do behind each page of a
+// contract: it begins a smaller set inside.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <type_traits>
 #include <typeindex>
 #include <unordered_map>
@@ -55,13 +60,15 @@ struct Knowledge {
   std::unordered_map<std::type_index, std::shared_ptr<void>> records;
 };
 
-// The current set. import/document/page_copies.h begins it and notes its pages.
+// import/document/page_copies.h begins the sets and notes their pages.
 struct ImportedSet : Knowledge {
   struct Page {
     size_t place = 0;          // in NavigationState::importedPages
     CPDFPage* copy = nullptr;  // until it comes
   };
   std::unordered_map<int32_t, Page> pages;  // by the index in the input; also those that links await
+  std::optional<int32_t> first;             // the page with which it began
+  std::shared_ptr<ImportedSet> outer;       // in which its pages come again
 };
 
 // Each role has its home in one of the three.
@@ -69,7 +76,7 @@ struct ObjectMaps {
   template <class Role>
   Knowledge& For() {
     if constexpr (kIsOfOneSet<Role>) {
-      return set;
+      return *set;
     } else if constexpr (kIsOfForm<Role>) {
       return form;
     } else {
@@ -87,9 +94,18 @@ struct ObjectMaps {
     if (ObjectMap::HasPlace(value)) For<Role>().map.template EntryOf<Role>(value).object = object;
   }
 
+  // What pages that come again lack may be in the set around them.
+  template <class T>
+  T* FindInSets(const Value& value) const {
+    T* found = nullptr;
+    for (const ImportedSet* each = set.get(); each && !found; each = each->outer.get())
+      found = each->map.template Find<T>(value);
+    return found;
+  }
+
   Knowledge shared;
   Knowledge form;
-  ImportedSet set;
+  std::shared_ptr<ImportedSet> set = std::make_shared<ImportedSet>();  // of the page that is being read
 };
 
 }  // namespace Vidudi

@@ -2,7 +2,8 @@
 // destinations, bookmarks, labels, tags.
 //
 // Pages are counted from 0. A destination may be read before its page comes, and calls it by a number that
-// NavigationState resolves.
+// NavigationState resolves. Until the set of the destination gets the page, the latest copy stands in for it,
+// or the first that comes.
 #pragma once
 
 #include <cstdint>
@@ -11,12 +12,16 @@
 
 namespace Vidudi {
 
-// The page of the document holds this one. If the current set has it already, the next one begins.
+// The page of the document holds this one. What is read next belongs to its set.
 void notePageCopy(Import& importer, int32_t index, CPDFPage& copy);
 // The pages that come now are a set of their own. Nothing happens while the current one has no page.
 void beginNextSet(Import& importer);
+// What is read next belongs to no page.
+void enterCurrentSet(TImportFileRec& record);
+// Runs a reader for the current set, and for the pages that came again inside it.
+void forOpenSets(Import& importer, void (*read)(Import&));
 
-// In the current set. Null for a page that has not come, or has been deleted.
+// In the set to which the reader belongs. Null for a page that has not come, or has been deleted.
 CPDFPage* copyOfPage(const Import& importer, int32_t index);
 // Whether the document has, or had, any page of the input. Until then callers may count on their own pages:
 // they may have placed those of the input as templates.

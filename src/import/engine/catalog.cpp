@@ -187,8 +187,9 @@ void importPageLabels(Import& importer) {
 }
 
 bool hasOnlyCopies(const Import& importer) {
+  if (importer.context.doc.pages.size() > importer.record.copies.all.size()) return false;
   std::unordered_set<const CPDFPage*> copies;
-  for (const auto& [index, page] : importer.map.set.pages) copies.insert(page.copy);
+  for (const auto& copy : importer.record.copies.all) copies.insert(copy.page);
   return std::ranges::all_of(importer.context.doc.pages,
                              [&](const auto& page) { return copies.contains(page.get()); });
 }
@@ -261,7 +262,7 @@ void labelPageCopy(Import& importer, int32_t index) {
 }
 
 void finishImport(Import& importer) {
-  ResolveActionTargets(importer);
+  forOpenSets(importer, ResolveActionTargets);
   importFormSettings(importer);
   adoptTrappedMark(importer);
 }

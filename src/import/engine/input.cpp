@@ -8,6 +8,7 @@
 #include "document/state/findings.h"
 #include "document/state/structure.h"
 #include "foundation/stream.h"
+#include "import/document/page_copies.h"
 #include "import/file/decryption.h"
 
 namespace Vidudi {
@@ -90,6 +91,7 @@ Import beginImport(Context& context, const OpenInput& input, uint32_t flags, uin
   importer.flags = decryption && !decryption->HasKey() ? flags & ~ifEmbeddedFiles : flags;
   importer.flags2 = flags2;
   input.record->contentBytes = 0;
+  enterCurrentSet(*input.record);
   return importer;
 }
 

@@ -52,7 +52,7 @@ CPDFField* findFieldByName(FormState& forms, std::u16string_view name) {
 bool attachField(Import& importer, const Value& target, CPDFAction& action) {
   CPDFField* field = target.IsString()
                          ? findFieldByName(*importer.context.doc.forms, target.Text().toUnicode())
-                         : importer.map.Find<CPDFField>(target);
+                         : importer.map.FindInSets<CPDFField>(target);
   if (!field || !field->IsInUse()) return false;
   action.fields.push_back(field);
   return true;
