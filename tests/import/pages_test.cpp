@@ -457,6 +457,18 @@ TEST_F(Importing, BookmarksAndLabelsFindTheirPagesWheneverTheyCome) {
   }
 }
 
+// Programs that cut a part out of a file leave references to pages that are gone.
+TEST_F(Importing, WhatLedToPagesThatWereCutOutLeadsNowhere) {
+  merge(twoPages("/Outlines<</First 8 0 R>>/Dests<</gone[99 0 R/Fit]>>",
+                 {"<<>>", "<</Title(a)/Dest[99 0 R/Fit]/Next 9 0 R>>", "<</Title(b)/Dest[4 0 R/Fit]>>"},
+                 "/Annots[<</Subtype/Link/Rect[0 0 9 9]/Dest[99 0 R/Fit]>>]"));
+  TPDFNamedDest dest;
+  EXPECT_TRUE(rbpdfGetInNamedDest(pdf, 0, &dest) && dest.DestPage == 0);
+  close();
+  EXPECT_EQ(show("Root/Outlines/First/Dest pages/1/Annots/1/Dest Root/Names/Dests"), "nullnullnull");
+  EXPECT_HAS(says("mutool show", "outline"), "\"b\"#page=2");
+}
+
 TEST_F(Importing, WarnsOfEndlessDocumentInformation) {
   std::string info = "<<";
   for (int i = 0; i < 20000; ++i) info += "/K" + std::to_string(i) + "(v)";

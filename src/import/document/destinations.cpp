@@ -54,15 +54,16 @@ std::optional<CPDFDestination> readDest(const CPDFFile& file, const PageScale& s
   if (!number && page.ObjectNumber() == 0) return std::nullopt;
 
   CPDFDestination dest;
-  dest.page =
-      number ? static_cast<int32_t>(std::min(*number, kHighestPage)) : std::max(file.FindPageIndex(page), 0);
+  const int32_t index =
+      number ? static_cast<int32_t>(std::min(*number, kHighestPage)) : file.FindPageIndex(page);
+  dest.page = index >= 0 ? index : CPDFDestination::kLostPage;
   readDestType(array, scale, dest);
   return dest;
 }
 
 std::optional<CPDFDestination> readDest(Import& importer, const Value& value) {
   std::optional<CPDFDestination> dest = readDest(importer.file, importer, value);
-  if (dest) dest->page = placeOfPage(importer, dest->page);
+  if (dest && !dest->IsLost()) dest->page = placeOfPage(importer, dest->page);
   return dest;
 }
 

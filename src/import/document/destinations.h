@@ -10,7 +10,7 @@
 namespace Vidudi {
 
 // An array, or the name or string of a named destination. Its page is that of the input, and the coordinates
-// are scaled; a page that the input does not have is the first page. None if the value leads to no array.
+// are scaled; one that the input does not have is lost. None if the value leads to no array.
 std::optional<CPDFDestination> readDest(const CPDFFile& file, const PageScale& scale, const Value& value);
 // The same for an object of the document: it leads to the copy of the page, or awaits it.
 std::optional<CPDFDestination> readDest(Import& importer, const Value& value);

@@ -113,7 +113,8 @@ void importNamedDests(Import& importer) {
   if (!importer.Wants(ifLink)) return;
   const auto add = [&](TDualString name, const Value& value) {
     const std::optional<CPDFDestination> dest = readDest(importer, value);
-    if (dest && !name.empty()) importer.context.doc.navigation->namedDests.Add(std::move(name), *dest);
+    if (dest && !dest->IsLost() && !name.empty())
+      importer.context.doc.navigation->namedDests.Add(std::move(name), *dest);
   };
   for (const auto& [name, value] : importer.file.GetNameTrees().dests) add(name, value);
   for (const auto& [name, value] : importer.file.GetNamedDests())

@@ -78,7 +78,9 @@ int32_t getInNamedDest(Context& context, uint32_t index, TPDFNamedDest* record) 
   if (!dest) return kReadFailed;
 
   const auto [left, bottom, right, top] = dest->values;
-  *record = {.DestPage = dest->page + 1, .DestPos = {left, bottom, right, top}, .DestType = dest->type};
+  *record = {.DestPage = dest->IsLost() ? 0 : dest->page + 1,
+             .DestPos = {left, bottom, right, top},
+             .DestType = dest->type};
   if (!entry) {
     record->Name = named[index].name.text().c_str() + 1;
     record->NameLen = static_cast<uint32_t>(named[index].name.text().size() - 1);
