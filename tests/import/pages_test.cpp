@@ -457,6 +457,28 @@ TEST_F(Importing, BookmarksAndLabelsFindTheirPagesWheneverTheyCome) {
   }
 }
 
+// A caller stamps a book page by page, and takes the one with a form as it is.
+TEST_F(Importing, BookmarksLeadToPagesThatBecameTemplates) {
+  for (const uint32_t withForm : {1, 2}) {
+    open(kBook);
+    rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage);
+    rbpdfImportCatalogObjects(pdf);
+    for (const uint32_t page : {1, 2}) {
+      if (page == withForm) {
+        takePage(page);
+        continue;
+      }
+      rbpdfAppend(pdf);
+      rbpdfPlaceTemplate(pdf, rbpdfImportPage(pdf, page), 0, 0, 0, 0);
+      rbpdfEndPage(pdf);
+    }
+    close();
+    EXPECT_HAS(says("mutool show", "outline"), "\"End\"#page=2");
+    EXPECT_HAS(says("mutool show", "outline"), "\"Loop\"#page=1");
+    SetUp();
+  }
+}
+
 // Programs that cut a part out of a file leave references to pages that are gone.
 TEST_F(Importing, WhatLedToPagesThatWereCutOutLeadsNowhere) {
   merge(twoPages("/Outlines<</First 8 0 R>>/Dests<</gone[99 0 R/Fit]>>",

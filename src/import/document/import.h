@@ -16,6 +16,7 @@
 #include <cstdint>
 #include <exception>
 #include <memory>
+#include <set>
 #include <unordered_map>
 #include <vector>
 
@@ -47,6 +48,7 @@ struct PageCopies {
   // By the index of each page, the place of its latest copy in all sets, or of the one that links await: as
   // ImportedSet::Page::place.
   std::unordered_map<int32_t, size_t> latest;
+  std::set<int32_t> templates;  // the indexes of pages that became templates, which the caller places
 };
 
 // What one document knows of one open input. It ends when either of them does.

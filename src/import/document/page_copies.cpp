@@ -37,8 +37,8 @@ bool hasPage(const ImportedSet& set, int32_t index) {
 // The latest copy of all sets. Before there is one, the first that comes.
 size_t latestPlace(const Import& importer, int32_t index) {
   const auto [latest, isNew] = importer.record.copies.latest.try_emplace(index);
-  const int32_t number = hasPageCopies(importer) ? CPDFDestination::kLostPage : index;
-  if (isNew) latest->second = addPlace(importer, {.index = number});
+  const bool isMissing = hasPageCopies(importer) && !importer.record.copies.templates.contains(index);
+  if (isNew) latest->second = addPlace(importer, {.index = isMissing ? CPDFDestination::kLostPage : index});
   return latest->second;
 }
 
@@ -55,7 +55,9 @@ ImportedSet::Page& pageOfSet(const Import& importer, ImportedSet& set, int32_t i
 
 // From now on the pages that do not come are missing.
 void noteFirstCopy(const Import& importer) {
-  for (const auto& [index, place] : importer.record.copies.latest) placesOf(importer)[place] = {};
+  for (const auto& [index, place] : importer.record.copies.latest) {
+    if (!importer.record.copies.templates.contains(index)) placesOf(importer)[place] = {};
+  }
 }
 
 // How many widgets the fields of the input have. One may lie on every page, so its list is read once.
@@ -119,6 +121,15 @@ void notePageCopy(Import& importer, int32_t index, CPDFPage& copy) {
   // It may stand in for one that has been awaited or deleted.
   if (AwaitedPage& earlier = placesOf(importer)[before]; !isThere(earlier.copy)) earlier = {&copy};
   copies.latest[index] = place;
+}
+
+void notePageTemplate(const Import& importer, int32_t index) {
+  PageCopies& copies = importer.record.copies;
+  copies.templates.insert(index);
+  const auto awaited = copies.latest.find(index);
+  if (awaited == copies.latest.end()) return;
+  AwaitedPage& page = placesOf(importer)[awaited->second];
+  if (!page.copy && page.index == CPDFDestination::kLostPage) page.index = index;
 }
 
 void beginNextSet(Import& importer) {

@@ -14,6 +14,9 @@ namespace Vidudi {
 
 // The page of the document holds this one. What is read next belongs to its set.
 void notePageCopy(Import& importer, int32_t index, CPDFPage& copy);
+// The page has become a template. Callers place it on the page of its number, so what leads there stays
+// right.
+void notePageTemplate(const Import& importer, int32_t index);
 // The pages that come now are a set of their own. Nothing happens while the current one has no page.
 void beginNextSet(Import& importer);
 // What is read next belongs to no page.
@@ -23,8 +26,7 @@ void forOpenSets(Import& importer, void (*read)(Import&));
 
 // In the set to which the reader belongs. Null for a page that has not come, or has been deleted.
 CPDFPage* copyOfPage(const Import& importer, int32_t index);
-// Whether the document has, or had, any page of the input. Until then callers may count on their own pages:
-// they may have placed those of the input as templates.
+// Whether the document has, or had, any page of the input. Until then callers may count on their own pages.
 bool hasPageCopies(const Import& importer);
 
 // What destinations call the page.

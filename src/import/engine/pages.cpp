@@ -130,7 +130,9 @@ int32_t importPage(Context& context, uint32_t pageNumber) {
   input.record->scale = {};
   Import importer = beginImport(context, input, flagsForTemplate(context), context.settings.import->flags2);
   const CPDFPage* home = homeOf(importer, page);
-  return isTemplate(home) ? home->index : importAsTemplate(importer, page).index;
+  const int32_t handle = isTemplate(home) ? home->index : importAsTemplate(importer, page).index;
+  notePageTemplate(importer, static_cast<int32_t>(pageNumber) - 1);
+  return handle;
 }
 
 int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, double scaleY) {
@@ -172,6 +174,8 @@ int32_t importIntoOpenPage(Import& importer, uint32_t index) {
   if (importer.targetPage) {
     notePageCopy(importer, static_cast<int32_t>(index), *importer.targetPage);
     labelPageCopy(importer, static_cast<int32_t>(index));
+  } else {
+    notePageTemplate(importer, static_cast<int32_t>(index));
   }
   if (isTemplate(home)) {
     placeAgain(importer, page, *home);
