@@ -18,6 +18,7 @@ using DEDIRO::TDualString;
 int32_t addPageLabel(Context& context, uint32_t startPage, int32_t style, TDualString prefix,
                      int32_t firstNumber) {
   if (startPage == 0 || startPage > INT32_MAX) return kNoSuchPage;
+  context.doc.navigation->labelsComeWithPages = false;
   return static_cast<int32_t>(
       context.doc.navigation->pageLabels.Set({.startPage = static_cast<int32_t>(startPage - 1),
                                               .style = style,
@@ -83,8 +84,10 @@ int32_t CPDF::GetPageLabelCount() {
                  [](Context& context) { return context.doc.navigation->pageLabels.ranges.size(); });
 }
 int32_t CPDF::DeletePageLabels() {
-  return Guarded("DeletePageLabels",
-                 [](Context& context) { context.doc.navigation->pageLabels.ranges.clear(); });
+  return Guarded("DeletePageLabels", [](Context& context) {
+    context.doc.navigation->labelsComeWithPages = false;
+    context.doc.navigation->pageLabels.ranges.clear();
+  });
 }
 
 int32_t CPDF::SetViewerPreferences(uint32_t flags, uint32_t additionalValues) {

@@ -457,8 +457,35 @@ TEST_F(Importing, BookmarksAndLabelsFindTheirPagesWheneverTheyCome) {
   }
 }
 
+TEST_F(Importing, EachCopyHasTheLabelOfItsPageUnlessTheCallerSetsOthers) {
+  constexpr const char* kOwn = "[0<</S/D/St1/P(Report-)>>]";
+  struct Case {
+    size_t pagesBefore;  // the catalogue
+    bool hasOwnLabels;
+    const char* labels;
+  };
+  const Case cases[] = {{0, false, "[0<</S/r>>1<</S/D/St7/P(A-)>>2<</S/r>>3<</S/D/St7/P(A-)>>]"},
+                        {4, false, "[0<</S/r>>1<</S/D/St7/P(A-)>>2<</S/r>>3<</S/D/St7/P(A-)>>]"},
+                        {0, true, kOwn},
+                        {1, true, kOwn}};
+  for (const auto& [pagesBefore, hasOwnLabels, labels] : cases) {
+    open(kBook);
+    for (size_t i = 0; i <= 4; ++i) {
+      if (i == pagesBefore) {
+        rbpdfImportCatalogObjects(pdf);
+        if (hasOwnLabels) rbpdfDeletePageLabels(pdf);
+        if (hasOwnLabels) rbpdfAddPageLabelA(pdf, 1, plfDecimalArabic, "Report-", 1);
+      }
+      if (i < 4) takePage(i % 2 + 1);
+    }
+    close();
+    EXPECT_EQ(show("Root/PageLabels/Nums"), labels) << pagesBefore;
+    SetUp();
+  }
+}
+
 // A caller stamps a book page by page, and takes the one with a form as it is.
-TEST_F(Importing, BookmarksLeadToPagesThatBecameTemplates) {
+TEST_F(Importing, BookmarksAndLabelsLeadToPagesThatBecameTemplates) {
   for (const uint32_t withForm : {1, 2}) {
     open(kBook);
     rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage);
@@ -475,6 +502,9 @@ TEST_F(Importing, BookmarksLeadToPagesThatBecameTemplates) {
     close();
     EXPECT_HAS(says("mutool show", "outline"), "\"End\"#page=2");
     EXPECT_HAS(says("mutool show", "outline"), "\"Loop\"#page=1");
+    if (withForm == 2) {
+      EXPECT_EQ(show("Root/PageLabels/Nums"), "[0<</S/r>>1<</S/D/St7/P(A-)>>]");
+    }
     SetUp();
   }
 }

@@ -82,6 +82,7 @@ struct NavigationState {
   ArticleThreads articles;
   TArticleThread* currentThread = nullptr;  // takes the new beads
   PageLabels pageLabels;
+  bool labelsComeWithPages = false;  // from the input, until the caller changes them
 
   // Pages of other files, for the destinations that were read before their page came.
   struct AwaitedPage {

@@ -45,12 +45,15 @@ void mergeViewerPrefs(const TViewerPreferences& input, TViewerPreferences& own) 
 // The pages that are to be printed, from 1, where they stand in the document.
 std::vector<int32_t> placedRanges(const Import& importer, const std::vector<int32_t>& ranges) {
   if (!hasPageCopies(importer)) return ranges;
-  std::set<int32_t> numbers;
+  std::vector<bool> isPrinted(importer.file.GetPageCount() + 1);
   for (size_t i = 0; i + 1 < ranges.size(); i += 2) {
     const auto last = std::min(ranges[i + 1], static_cast<int32_t>(importer.file.GetPageCount()));
-    for (int32_t page = std::max(ranges[i], 1); page <= last; ++page) {
-      if (const CPDFPage* copy = copyOfPage(importer, page - 1)) numbers.insert(copy->index + 1);
-    }
+    for (int32_t page = std::max(ranges[i], 1); page <= last; ++page)
+      isPrinted[static_cast<size_t>(page)] = true;
+  }
+  std::set<int32_t> numbers;
+  for (const auto& [index, copy] : importer.record.copies.all) {
+    if (isPrinted[static_cast<size_t>(index) + 1] && copy->index >= 0) numbers.insert(copy->index + 1);
   }
   std::vector<int32_t> placed;
   for (const int32_t number : numbers) {
@@ -167,10 +170,18 @@ void addDocInfo(Import& importer) {
 }
 
 // The labels of the input, while the document takes them. Each page brings its own.
-struct ImportedLabels : OfOneSet {
+struct ImportedLabels {
   PageLabels labels;
   bool areAhead = false;  // no page has come yet, and the document has them as they are
 };
+
+// `page` is that of the document.
+void setLabel(Import& importer, int32_t index, int32_t page) {
+  Document& doc = importer.context.doc;
+  TPageLabel label = importer.State<ImportedLabels>().labels.LabelOf(index);
+  label.startPage = page;
+  doc.navigation->pageLabels.SetForPage(std::move(label), static_cast<int32_t>(doc.pages.size()));
+}
 
 void importPageLabels(Import& importer) {
   PageLabels& own = importer.context.doc.navigation->pageLabels;
@@ -184,7 +195,8 @@ void importPageLabels(Import& importer) {
   state.labels.ranges = input.ranges;
   state.areAhead = !hasPageCopies(importer);
   if (state.areAhead) own.ranges = std::move(input.ranges);
-  for (int32_t index = 0; index < pageCount; ++index) labelPageCopy(importer, index);
+  importer.context.doc.navigation->labelsComeWithPages = true;
+  for (const auto& [index, copy] : importer.record.copies.all) labelPageCopy(importer, index, *copy);
 }
 
 bool hasOnlyCopies(const Import& importer) {
@@ -250,16 +262,15 @@ void importCatalog(Import& importer) {
   noteFindings(importer);
 }
 
-void labelPageCopy(Import& importer, int32_t index) {
+void labelPageCopy(Import& importer, int32_t index, const CPDFPage& copy) {
   ImportedLabels& state = importer.State<ImportedLabels>();
-  const CPDFPage* copy = copyOfPage(importer, index);
-  if (state.labels.ranges.empty() || !copy) return;
-  Document& doc = importer.context.doc;
-  PageLabels& own = doc.navigation->pageLabels;
-  if (std::exchange(state.areAhead, false)) own.ranges.clear();
-  TPageLabel label = state.labels.LabelOf(index);
-  label.startPage = copy->index;
-  own.SetForPage(std::move(label), static_cast<int32_t>(doc.pages.size()));
+  NavigationState& navigation = *importer.context.doc.navigation;
+  if (state.labels.ranges.empty() || !navigation.labelsComeWithPages || copy.index < 0) return;
+  if (std::exchange(state.areAhead, false)) {
+    navigation.pageLabels.ranges.clear();
+    for (const int32_t placed : importer.record.copies.templates) setLabel(importer, placed, placed);
+  }
+  setLabel(importer, index, copy.index);
 }
 
 void finishImport(Import& importer) {

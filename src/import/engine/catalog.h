@@ -1,5 +1,6 @@
 // What an input holds beside its pages. The document keeps what it has and takes over the rest. Destinations
-// and labels belong to the pages of the current set, also to those that follow. Failures are thrown.
+// belong to the pages of the current set, also to those that follow, and each copy of a page has its label.
+// Failures are thrown.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +14,7 @@ void importCatalogObjects(Context& context);
 void importCatalog(Import& importer);
 
 // Gives a page that has just come the label that it had in the input, if the document takes those.
-void labelPageCopy(Import& importer, int32_t index);
+void labelPageCopy(Import& importer, int32_t index, const CPDFPage& copy);
 // Ends every import: actions find their targets, and the document knows what the new fields and pages need.
 void finishImport(Import& importer);
 

@@ -173,7 +173,7 @@ int32_t importIntoOpenPage(Import& importer, uint32_t index) {
   importer.targetPage = canvas.GetPage();
   if (importer.targetPage) {
     notePageCopy(importer, static_cast<int32_t>(index), *importer.targetPage);
-    labelPageCopy(importer, static_cast<int32_t>(index));
+    labelPageCopy(importer, static_cast<int32_t>(index), *importer.targetPage);
   } else {
     notePageTemplate(importer, static_cast<int32_t>(index));
   }
