@@ -201,6 +201,14 @@ TEST(Decryption, OpensWithEitherPassword) {
   expectSecret(open(unlocked, {.text = "any", .exact = false}));
 }
 
+TEST(Decryption, KnowsNoCryptFiltersBeforeVersion4) {
+  std::string text =
+      rewritten(kSecret, "--allow-weak-crypto --object-streams=disable --encrypt '' o 128 --use-aes=n --");
+  const std::string_view entry = "/Filter /Standard";  // of the same length: nothing moves
+  text.replace(text.find(entry), entry.size(), "/StmF /StdCF     ");
+  expectSecret(open(text));
+}
+
 TEST(NameTrees, AreFlattenedWhateverTheirShape) {
   const CPDFFile file = open(withObjects({"<</Kids[5 0 R 4 0 R<</Names[(a)[3]]>>]>>",
                                           "<</Kids[<</Names[(z)<</D 1>>(gone)null 7 8(m)3 0 R]>>5 0 R]>>"}));

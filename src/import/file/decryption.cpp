@@ -68,12 +68,13 @@ void Decryption::readCryptFilters(const Dict& encrypt) {
   for (const auto& [key, value] : filters.AsDict()) {
     cryptFilters_.emplace(nameOfToken(key).text(), readCryptFilter(value));
   }
+  TEncryptDict& dict = handler_.dict;
+  if (dict.version < 4) return;  // some writers name filters there too, without need and without a /CF
   const auto chosen = [&](const Value& name, const TCryptFilter& otherwise) {
     if (!name) return otherwise;
     if (!filters && !name.IsName("/Identity")) throw CDrvException(kEncryptionUnsupported);
     return filterNamed(name.Name());
   };
-  TEncryptDict& dict = handler_.dict;
   dict.streamFilter = chosen(encrypt["/StmF"], {});
   dict.stringFilter = chosen(encrypt["/StrF"], {});
   dict.fileFilter = chosen(encrypt["/EFF"], dict.streamFilter);
