@@ -149,6 +149,18 @@ TEST(CMap, UnicodeDestinations) {
   EXPECT_EQ(width, 3500);
 }
 
+// Such texts stand for an unused phrase of an Arabic font, or for nothing. The rest of the map counts.
+TEST(CMap, TextsOfOtherLengthsLeaveOnlyTheirCodesWithoutOne) {
+  std::string phrase;
+  for (int i = 0; i < 18; ++i) phrase += "0635";
+  const TestCMap cmap("1 begincodespacerange <00> <FF> endcodespacerange 4 beginbfchar <01> <0041> <02> <" +
+                      phrase +
+                      "> <03> <> <04> <0042> endbfchar 1 beginbfrange <05> <06> [<> <0043>] endbfrange");
+  const std::u16string none(1, u'\0');
+  const std::u16string expected[] = {u"A", none, none, u"B", none, u"C"};
+  for (uint32_t code = 1; code <= 6; ++code) EXPECT_EQ(cmap.CodeToUnicode(code), expected[code - 1]) << code;
+}
+
 TEST(CMap, SystemInfoForms) {
   const std::string_view mappings =
       " 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <0041> endbfchar";

@@ -180,7 +180,7 @@ std::optional<uint16_t> CMapMappings::findNotdef(uint32_t code, uint32_t length)
 }
 
 void CMapMappings::appendText(const TCMapEntry& entry, uint32_t code, std::u16string& out) const {
-  if (entry.count == 0) return;
+  if (entry.count == 0) return out.push_back(u'\0');
   out.append(&values_[entry.values], entry.count);
   out.back() = static_cast<char16_t>(out.back() + (code - entry.first));
 }

@@ -22,7 +22,7 @@ struct TCMapEntry {
   uint32_t first;
   uint32_t last;
   uint32_t values;  // position in the pool of units
-  uint16_t count;   // number of units; a CID is one unit
+  uint16_t count;   // number of units; a CID is one unit, 0 stands for no meaning
   bool cidRange;    // from a list of CID ranges: never the meaning of a space
 };
 
@@ -80,7 +80,7 @@ class CMapMappings {
   std::optional<uint16_t> findNotdef(uint32_t code, uint32_t length = 0) const;
 
   uint32_t cid(const TCMapEntry& entry, uint32_t code) const {
-    return values_[entry.values] + (code - entry.first);
+    return entry.count == 0 ? 0 : values_[entry.values] + (code - entry.first);
   }
   void appendText(const TCMapEntry& entry, uint32_t code, std::u16string& out) const;
   int64_t findSpace() const;

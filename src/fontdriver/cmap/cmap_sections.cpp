@@ -152,22 +152,23 @@ void CCMapParser::Reader::ReadBfDestination(TCodespaceRange& range, uint32_t fir
   nextValue();
 }
 
+// A text of no letter or more than 16, as a ligature for a whole phrase has it, leaves its codes without one.
 void CCMapParser::Reader::AddBfEntry(TCodespaceRange& range, uint32_t first, uint32_t last) {
   if (p_ == end_ || *p_ != '<') fail();
-  char16_t units[16];
+  std::array<char16_t, 16> units;
   size_t digits = 0;
   for (++p_; p_ < end_ && *p_ != '>'; ++p_) {
     const int digit = DEDIRO::HexDigit(*p_);
     if (digit < 0) continue;
-    if (digits == 64) fail();
-    char16_t& unit = units[digits / 4];
-    unit = static_cast<char16_t>((digits % 4 == 0 ? 0 : unit << 4) | digit);
-    ++digits;
+    const size_t place = digits++ / 4;
+    if (place >= units.size()) continue;
+    units[place] = static_cast<char16_t>((digits % 4 == 1 ? 0 : units[place] << 4) | digit);
   }
-  if (p_ == end_ || digits < 4 || digits % 2 != 0) fail();
+  if (p_ == end_ || digits == 2 || digits % 2 != 0) fail();
   ++p_;
   nextValue();
-  cmap_.mappings_.add(range, first, last, {units, digits / 4});
+  const size_t count = digits / 4;
+  cmap_.mappings_.add(range, first, last, {units.data(), count <= units.size() ? count : 0});
 }
 
 }  // namespace DRV_FONT
