@@ -247,6 +247,10 @@ TEST_F(ImportedFonts, DecodeThroughTheirCMaps) {
   merge(textIn("()", {simpleFont("/Type1", kABC + "/ToUnicode 7 0 R"), descriptor(""),
                       toUnicode("<00><FF>", "<41><41><00660069>")}));
   EXPECT_EQ(decode("AB"), Decoded(u"fiB", 1350.5));
+  // Browsers map a glyph without a letter so: its code is none either.
+  merge(textIn("()", {simpleFont("/Type1", kABC + "/ToUnicode 7 0 R"), descriptor(""),
+                      toUnicode("<00><FF>", "<41><41><0000>")}));
+  EXPECT_EQ(decode("AB"), Decoded(std::u16string(u"\0B", 2), 1350.5));
 }
 
 TEST_F(ImportedFonts, TakeNewText) {

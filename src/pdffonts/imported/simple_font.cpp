@@ -32,6 +32,15 @@ bool beginsAtSpace(const TImportedFontRecord& record) {
   return std::ranges::all_of(encoding->differences, [](const auto& run) { return run.firstCode >= ' '; });
 }
 
+// Whether the CMap has an entry for the code, if only to say that it means nothing.
+bool knowsCode(const DRV_FONT::ICMap& cmap, uint8_t code) {
+  constexpr std::u16string_view kUnknown = u"\xFFFD";
+  std::u16string text;
+  double width = 0;
+  cmap.DecodeString({&code, 1}, DRV_FONT::CIdentityCMap1(), text, width, {}, 0);
+  return text != kUnknown;
+}
+
 std::string_view subtypeOf(EFontType type) {
   return type == ftTrueType ? "/TrueType" : type == ftMMType1 ? "/MMType1" : "/Type1";
 }
@@ -142,7 +151,8 @@ std::unique_ptr<SimpleProgram> CPDFAnsiFontBase::openForEncoding() const {
   }
 }
 
-// By the ToUnicode CMap, or else by the name of the glyph, or else by the encoding.
+// By the ToUnicode CMap, or else by the name of the glyph, or else by the encoding. That one does not know
+// better than a CMap that gives the code no letter, as browsers do for glyphs that have none.
 std::vector<std::u16string> CPDFAnsiFontBase::readTexts() const {
   const DRV_FONT::ICMap* cmap = ParseToUnicode();
   const std::unique_ptr<SimpleProgram> program = openForEncoding();
@@ -155,7 +165,8 @@ std::vector<std::u16string> CPDFAnsiFontBase::readTexts() const {
     std::string_view name = GetGlyphName(code);
     if (name.empty() && program) name = program->BuiltInName(code);
     text = DRV_FONT::GlyphNameToText(name);
-    if (text.empty() && GetEncodingMap()[code] != 0) text = GetEncodingMap()[code];
+    if (!text.empty() || (cmap && knowsCode(*cmap, code))) continue;
+    if (GetEncodingMap()[code] != 0) text = GetEncodingMap()[code];
   }
   return texts;
 }
