@@ -1,5 +1,6 @@
 // What the formats leave to chance: odd files, damaged files, and files that promise more than they hold.
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <algorithm>
 #include <string_view>
@@ -232,6 +233,17 @@ TEST(Gif, ACodeWithoutMeaningIsNoPixel) {
 }
 
 // ---- PNM -------------------------------------------------------------------------------------------------
+
+// Not whatever the memory held before.
+TEST(Png, BitsBehindTheLastPixelAreZero) {
+  const Workshop shop;
+  shop.run("pbmmake -black 33 5 | pnmtopng > x");
+  mallopt(M_PERTURB, 1);  // new memory is not 0
+  const Decoded png = decodeFile(shop.path("x"));
+  mallopt(M_PERTURB, 0);
+  ASSERT_EQ(png.code, 0);
+  for (uint32_t y = 0; y < 5; ++y) EXPECT_EQ(png.image().row(y)[4] & 0x7F, 0) << y;
+}
 
 TEST(Pnm, ReadsWhatTheFormatAllows) {
   EXPECT_EQ(pixels(decode("P1 4 1\n0101")), (Pixels{0x50}));

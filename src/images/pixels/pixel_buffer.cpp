@@ -28,9 +28,10 @@ size_t pixelBytes(uint64_t width, uint64_t height, uint32_t bitsPerPixel, uint32
 void TImageBuffer::Allocate(uint32_t newWidth, uint32_t newHeight, uint16_t bits, uint32_t alignBits) {
   Bytes pixels(pixelBytes(newWidth, newHeight, bits, alignBits));
   const size_t padded = rowBytes(newWidth, bits, alignBits);
-  if (const size_t packed = rowBytes(newWidth, bits); packed < padded) {
+  // Nothing may write the bits behind the last pixel.
+  if (const size_t full = size_t{newWidth} * bits / 8; full < padded) {
     for (uint8_t* row = pixels.begin(); row < pixels.end(); row += padded) {
-      std::memset(row + packed, 0, padded - packed);
+      std::memset(row + full, 0, padded - full);
     }
   }
   Assign(std::move(pixels), newWidth, newHeight, static_cast<int64_t>(padded), bits);

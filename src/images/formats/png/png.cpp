@@ -164,7 +164,10 @@ void CPNGDecoder::decode(CStream& stream, int32_t) {
   const size_t stride = rowBytes(header.width, depth * components);
   Bytes pixels(pixelBytes(header.width, header.height, depth * components));
   std::vector<png_bytep> rows(header.height);
-  for (size_t y = 0; y < rows.size(); ++y) rows[y] = pixels.data() + y * stride;
+  for (size_t y = 0; y < rows.size(); ++y) {
+    rows[y] = pixels.data() + y * stride;
+    rows[y][stride - 1] = 0;  // where libpng leaves the bits behind the last pixel as they are
+  }
   const bool done = reader.run([&] {
     png_read_image(reader.png, rows.data());
     png_read_end(reader.png, nullptr);
