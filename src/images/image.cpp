@@ -77,6 +77,12 @@ void unmixBlack(TImageBuffer& image, const TImageBuffer& shares) {
   }
 }
 
+// JPEG changes the colours, and many readers know no transparent ones in JPEG 2000 and in CMYK.
+bool needsMask(const TImageBuffer& image, int32_t compression) {
+  const int32_t filter = EffectiveFilter(image, compression);
+  return filter == cfJPEG || filter == cfJP2K || image.bitsPerPixel == 32;
+}
+
 void checkKind(int32_t kind) {
   if (kind < esDeviceRGB || kind > esDeviceGray) throw CDrvException(kInvalidBaseColorSpace);
 }
@@ -221,7 +227,7 @@ void CImage::Compress() {
   }
   if (buffer.isGray()) setGray();
   if (hasTransparentColor && transparentIndex < 0) UniteColor(buffer, colorKind, transparentColor);
-  if (hasTransparentColor && EffectiveFilter(buffer, compression) == cfJPEG) takeTransparentPixels();
+  if (hasTransparentColor && needsMask(buffer, compression)) takeTransparentPixels();
   CompressImage(buffer, encoded, colorKind, compression, settings_.compressionLevel, jpegQuality());
 }
 

@@ -87,9 +87,9 @@ class CImage {
   int32_t transparentIndex = -1;  // of the palette, where the file tells it
 
   TImageBuffer buffer;  // without pixels once they are compressed
-  // A bitmap with 1 for the pixels that had the transparent colour. Only where the
-  // colours change (in a JPEG, in a GIF that is scaled down) or do not tell (in a blended bitmap); the image
-  // has no transparent colour then.
+  // A bitmap with 1 for the pixels that had the transparent colour. Only where the colours change (in a JPEG,
+  // in a GIF that is scaled down), do not tell (in a blended bitmap) or are not looked at by many readers (in
+  // JPEG 2000 and CMYK); the image has no transparent colour then.
   TImageBuffer transparentPixels;
   CStream encoded{32768};
   int32_t compression;  // the one applied, once there is data

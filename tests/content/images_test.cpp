@@ -325,10 +325,13 @@ TEST(Images, TransparentColours) {
     int32_t space;
     uint32_t color;  // 1: that of the space
     const char* key;
+    int32_t filter = 0;  // cfFlate
   } const cases[] = {
       {"cp $S $F", 0, 1, "/ColorSpace/DeviceRGB/Mask[252 255 252 255 252 255]"},
       {"cp $S $F", 0, 0x0000FF, "/ColorSpace/DeviceRGB/Mask[252 255 0 0 0 0]"},
-      {"cp $S $F", 1, 1, "/ColorSpace/DeviceCMYK/Mask[0 3 0 3 0 3 0 3]"},
+      // Browsers know no key in CMYK, nor some readers one in JPEG 2000: there it is a mask.
+      {"convert $S -fill white -draw 'rectangle 0,0 9,9' $F", 1, 1, "/ColorSpace/DeviceCMYK/Mask 8 0 R"},
+      {"convert $S -fill white -draw 'rectangle 0,0 9,9' $F", 0, 1, "/ColorSpace/DeviceRGB/Mask 8 0 R", 7},
       {"ppmtopgm $S | pnmtopng > $F", 0, 1, "/ColorSpace/DeviceGray/Mask[252 255]"},
       {"ppmtopgm $S | pnmtopng > $F", 1, 1, "/ColorSpace/DeviceGray/Mask[252 255]"},
       {"ppmtopgm $S | pamdepth 15 | pnmtopng > $F", 0, 0xEEEEEE, "/ColorSpace/DeviceGray/Mask[14 14]"},
@@ -342,7 +345,7 @@ TEST(Images, TransparentColours) {
     const std::string file = MakeImage(c.make);
     ImageDocument pdf;
     rbpdfSetFillColorSpace(pdf, c.space);
-    rbpdfSetCompressionFilter(pdf, 0);
+    rbpdfSetCompressionFilter(pdf, c.filter);
     if (c.color != 1) rbpdfSetTransparentColor(pdf, c.color);
     EXPECT_EQ(rbpdfInsertImage(pdf, 10, 10, 0, 0, file.c_str()), 0);
     ASSERT_EQ(pdf.Finish(), "");
