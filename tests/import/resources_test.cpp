@@ -291,4 +291,14 @@ TEST_F(ImportedPage, HasAnObjectOnceUnderAllItsNames) {
   EXPECT_EQ(says("grep -ac ICCBased"), "1");
 }
 
+// Otherwise readers would blend it in the colours of the page below.
+TEST_F(ImportedPage, StaysIsolatedAsATemplate) {
+  open(PageWith("<<>>/Group<</S/Transparency/CS/DeviceCMYK>>", kFill));
+  rbpdfAppend(pdf);
+  EXPECT_TRUE(rbpdfPlaceTemplate(pdf, rbpdfImportPage(pdf, 1), 0, 0, 200, 200));
+  rbpdfEndPage(pdf);
+  close();
+  EXPECT_NE(says("mutool show", "grep").find("/Itrue"), std::string::npos);
+}
+
 }  // namespace

@@ -239,7 +239,8 @@ void readPageObjects(Import& importer, const Dict& dict, CPDFPage& page) {
     if (!object && value.IsDict()) reportFailure(importer, [&] { object = read(importer, value); });
   };
   if (importer.Wants(ifBoxColorInfo)) take("/BoxColorInfo", page.boxColorInfo, copyRawObject);
-  take("/Group", page.transparencyGroup, readTransparencyGroup);
+  const bool isPlaced = page.GetResType() == ResourceKind::Template;
+  take("/Group", page.transparencyGroup, isPlaced ? readGroupOfPlacedPage : readTransparencyGroup);
   take("/Metadata", page.metadata, readMetadata);
   take("/SeparationInfo", page.separationInfo, readSeparationInfo);
   if (importer.Wants(ifThumbs)) take("/Thumb", page.thumbnail, readImage);

@@ -185,6 +185,15 @@ struct KnownGroups {
   std::map<Entries, CPDFTransparencyGroup*> byEntries;
 };
 
+CPDFTransparencyGroup* groupWith(Import& importer, const KnownGroups::Entries& entries) {
+  CPDFTransparencyGroup*& group = importer.State<KnownGroups>().byEntries[entries];
+  if (!group) {
+    group = &importer.context.doc.Create<CPDFTransparencyGroup>();
+    std::tie(group->colorSpace, group->isolated, group->knockout) = entries;
+  }
+  return group;
+}
+
 }  // namespace
 
 CPDFExtGState* readExtGState(Import& importer, const Value& value) {
@@ -206,15 +215,12 @@ CPDFTransparencyGroup* readTransparencyGroup(Import& importer, const Value& valu
   std::optional<bool> isolated, knockout;
   dict["/I"].Get(isolated);
   dict["/K"].Get(knockout);
+  return slot.Keep(groupWith(importer, {space, isolated, knockout}));
+}
 
-  CPDFTransparencyGroup*& group = importer.State<KnownGroups>().byEntries[{space, isolated, knockout}];
-  if (!group) {
-    group = &importer.context.doc.Create<CPDFTransparencyGroup>();
-    group->colorSpace = space;
-    group->isolated = isolated;
-    group->knockout = knockout;
-  }
-  return slot.Keep(group);
+CPDFTransparencyGroup* readGroupOfPlacedPage(Import& importer, const Value& value) {
+  const CPDFTransparencyGroup* group = readTransparencyGroup(importer, value);
+  return group ? groupWith(importer, {group->colorSpace, true, group->knockout}) : nullptr;
 }
 
 int32_t readRenderingIntent(const Value& value) {

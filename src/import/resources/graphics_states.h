@@ -14,6 +14,9 @@ CPDFExtGState* readExtGState(Import& importer, const Value& value);
 
 // The /Group of a page or form; null when it is absent. Groups with the same entries are one object.
 CPDFTransparencyGroup* readTransparencyGroup(Import& importer, const Value& value);
+// Of a page that becomes a template. Pages are isolated without saying so, forms are not: readers would blend
+// them in the colours of the page below.
+CPDFTransparencyGroup* readGroupOfPlacedPage(Import& importer, const Value& value);
 
 // riNone for what names no intent.
 int32_t readRenderingIntent(const Value& value);
