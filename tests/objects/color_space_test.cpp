@@ -223,6 +223,8 @@ TEST(ColorSpace, WrittenForms) {
   EXPECT_EQ(written(s.rgb), "/DeviceRGB\rendobj\r");
   EXPECT_EQ(written(s.calGray), "[/CalGray<</WhitePoint[0.9505 1 1.089]/Gamma 2.2>>]\rendobj\r");
   EXPECT_EQ(written(s.lab), "[/Lab<</WhitePoint[0.9642 1 0.8249]/Range[-128 127 -128 127]>>]\rendobj\r");
+  s.lab.range.reset();
+  EXPECT_EQ(written(s.lab), "[/Lab<</WhitePoint[0.9642 1 0.8249]/Range[-100 100 -100 100]>>]\rendobj\r");
   EXPECT_EQ(written(s.pattern), "[/Pattern 0 0 R]\rendobj\r");  // its base has no number yet
   EXPECT_EQ(written(s.indexed), "[/Indexed/DeviceRGB 2 0 0 R]\rendobj\r");
   EXPECT_EQ(written(s.icc), "[/ICCBased 0 0 R]\nendobj\n");

@@ -10,6 +10,9 @@ namespace Vidudi {
 
 using namespace DEDIRO;
 
+// Of a Lab space that names none. It is written all the same, as Ghostscript shows no colour without it.
+constexpr float kStandardRange[] = {-100, 100, -100, 100};
+
 void CBaseCIEColorSpace::SetPoints(const Triple& whitePoint, const std::optional<Triple>& blackPoint) {
   whitePoint_ = whitePoint;
   blackPoint_ = blackPoint;
@@ -32,7 +35,7 @@ int32_t CBaseCIEColorSpace::WriteObject(ObjectWriter& writer) {
       }
     }
     if (const float* matrix = GetMatrix()) keys.Reals("/Matrix", std::span(matrix, 9));
-    if (const float* range = GetRange()) keys.Reals("/Range", std::span(range, 4));
+    if (kind == esLab) keys.Reals("/Range", std::span(GetRange() ? GetRange() : kStandardRange, 4));
   }
   writer.Out().Write("]");
   return writer.EndObjRaw();
