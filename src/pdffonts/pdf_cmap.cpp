@@ -60,9 +60,24 @@ void setUnicode(TCMapPair& pair, std::unique_ptr<ICMap> cmap) {
   pair.flags |= TCMapPair::kUnicodeLoaded;
 }
 
+// Readers follow either the program or the dictionary around it.
+int32_t writingModeOf(const CPDFCMap& cmap) {
+  const auto program = cmap.Contents();
+  const uint8_t* const end = program.data() + program.size();
+  const uint8_t* mode = program.empty() ? nullptr : DEDIRO::FindToken("/WMode", program.data(), end);
+  return mode ? DEDIRO::ParseInt(DEDIRO::SkipWhiteSpace(mode, end), end, mode) : cmap.wmode;
+}
+
+// Also of a CMap that is not installed, or that builds upon such a one: the names tell.
+bool isVertical(const Type0Encoding& source) {
+  if (source.cmap) return writingModeOf(*source.cmap) == 1;
+  const std::string_view name = source.name.text();
+  return name == "/V" || name.ends_with("-V");
+}
+
 void loadEncoding(TCMapPair& pair, const CMapCatalogue& catalogue, const Type0Encoding& source) {
   if (source.name.text() == "/Identity-H" || source.name.text() == "/Identity-V") {
-    pair.encoding = identity(source.name.text().back() == 'V');
+    pair.encoding = identity(isVertical(source));
     pair.flags |= TCMapPair::kEncodingLoaded;
     if (pair.unicode || source.ordering == "Identity") return;
     return setUnicode(pair, loadNamed(catalogue, source.registry + "-" + source.ordering + "-UCS2", false));
@@ -79,14 +94,6 @@ void loadEncoding(TCMapPair& pair, const CMapCatalogue& catalogue, const Type0En
   }
   pair.flags |= TCMapPair::kEncodingLoaded | TCMapPair::kEmbed;
   pair.encoding = std::move(parser);
-}
-
-// Readers follow either the program or the dictionary around it.
-int32_t writingModeOf(const CPDFCMap& cmap) {
-  const auto program = cmap.Contents();
-  const uint8_t* const end = program.data() + program.size();
-  const uint8_t* mode = program.empty() ? nullptr : DEDIRO::FindToken("/WMode", program.data(), end);
-  return mode ? DEDIRO::ParseInt(DEDIRO::SkipWhiteSpace(mode, end), end, mode) : cmap.wmode;
 }
 
 }  // namespace
@@ -119,7 +126,7 @@ void LoadForType0(TCMapPair& pair, const CMapCatalogue& catalogue, const Type0En
     if (!pair.unicode) pair.unicode = identity();
   }
   if (source.cmap || !source.name.empty()) loadEncoding(pair, catalogue, source);
-  if (!pair.encoding) pair.encoding = identity();
+  if (!pair.encoding) pair.encoding = identity(isVertical(source));
   if (!pair.unicode) pair.unicode = identity();
 }
 

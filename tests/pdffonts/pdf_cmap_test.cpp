@@ -37,6 +37,11 @@ TEST_F(Type0CMaps, ComeByName) {
   EXPECT_EQ(textOf(japanese("/Identity-V"), {0x00, 0x22}), u"A");
   EXPECT_EQ(wmode_, 1u);
   EXPECT_EQ(textOf(japanese("/NoSuchCMap"), {0x00, 0x41}), u"A");  // two identities
+  EXPECT_EQ(wmode_, 0u);
+  for (const char* name : {"/NotInstalled-V", "/V"}) {
+    textOf(japanese(name), {0x00, 0x41});
+    EXPECT_EQ(wmode_, 1u) << name;
+  }
   EXPECT_EQ(textOf({.name = TPDFName("/Identity-H"), .registry = "Adobe", .ordering = "Identity"}, {0, 0x41}),
             u"A");
   EXPECT_EQ(flags_, 1u);
