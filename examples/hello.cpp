@@ -7,9 +7,9 @@ using namespace Vidudi;
 
 int main() {
   IPDF* pdf = rbpdfCreateInstance();
-  rbpdfSetOnErrorProc(pdf, nullptr, [](const void*, int32_t, const char* message, int32_t) {
+  rbpdfSetOnErrorProc(pdf, nullptr, [](const void*, int32_t, const char* message, int32_t type) {
     std::fprintf(stderr, "%s\n", message);
-    return 1;  // stop at the first error
+    return type == E_WARNING ? 0 : 1;  // stop at the first error
   });
   rbpdfCreateNewPDFWfile(pdf, "hello.pdf");
   rbpdfAppend(pdf);
