@@ -22,12 +22,25 @@ std::u16string unitsOf(std::string_view bytes) {
   return text;
 }
 
+std::string_view withoutZerosAtEnd(std::string_view bytes) {
+  return bytes.substr(0, bytes.find_last_not_of('\0') + 1);
+}
+
+// Whether zero bytes show UTF-16. Those at the end mostly fill a block of fixed length; behind control codes
+// they do not, as these are halves of Greek, Cyrillic, Hebrew or Arabic letters.
+bool hasZerosOfUTF16(std::string_view bytes) {
+  const std::string_view text = withoutZerosAtEnd(bytes);
+  const auto isControlCode = [](char byte) { return byte > 0 && byte < '\t'; };
+  return text.find('\0') != text.npos ||
+         (text.size() < bytes.size() && std::ranges::any_of(text, isControlCode));
+}
+
 // The bytes of no encoding, such as those that a script has read from a page or a file: a caller's 8-bit
 // text, unless a byte-order mark or zero bytes show UTF-16.
 std::u16string textOfBytes(std::string_view bytes) {
   const bool isBigEndian = bytes.starts_with("\xFE\xFF");
-  const bool isWide = isBigEndian || bytes.starts_with("\xFF\xFE") || bytes.find('\0') != bytes.npos;
-  if (!isWide) return DEDIRO::TDualString(bytes).toUnicode();
+  const bool isWide = isBigEndian || bytes.starts_with("\xFF\xFE") || hasZerosOfUTF16(bytes);
+  if (!isWide) return DEDIRO::TDualString(withoutZerosAtEnd(bytes)).toUnicode();
   std::u16string text = unitsOf(bytes);
   if (isBigEndian) {
     for (char16_t& unit : text) unit = static_cast<char16_t>(unit << 8 | unit >> 8);

@@ -124,6 +124,9 @@ TEST_F(Method, passesTexts) {
   EXPECT_EQ(sent("Utf16N", {read("Zo\xEB\x80")}), "5a 6f eb 20ac 4");
   EXPECT_EQ(sent("Utf16N", {read("\uFEFFЖ")}), "416 1");
   EXPECT_EQ(sent("Utf16N", {read({"a\0b\0", 4})}), "61 62 2");
+  EXPECT_EQ(sent("Utf16N", {read({"a\0", 2})}), "61 1");
+  EXPECT_EQ(sent("Utf16N", {read({"\x16\x04z\0", 4})}), "416 7a 2");
+  EXPECT_EQ(sent("Utf16N", {read({"Zo\xEB\0\0\0", 6})}), "5a 6f eb 3");  // filled up to a fixed length
   EXPECT_EQ(sent("Utf16N", {read("\xFF\xFE\x16\x04")}), "416 1");
   EXPECT_EQ(sent("Utf16N", {read("\xFE\xFF\x04\x16")}), "416 1");
 }
