@@ -7,14 +7,44 @@
 #include "document/document.h"
 #include "document/state/annotations.h"
 #include "document/state/forms.h"
+#include "objects/annotation/annotation_markup.h"
 
 namespace Vidudi {
+namespace {
 
-AcroForm::AcroForm(Document& doc) : form_(*doc.forms) {
-  // Free-text annotations name fonts of the form too.
-  const bool lendsFonts =
-      !doc.annotations->annots.empty() &&
-      (std::ranges::any_of(form_.fonts.all(), &DRV_FONT::IFont::IsInUse) || !form_.borrowedFonts.empty());
+using DRV_FONT::IFont;
+
+// Fields and free-text annotations name them.
+std::unordered_set<const IFont*> namedFonts(const Document& doc) {
+  std::unordered_set<const IFont*> fonts;
+  for (const auto& field : doc.forms->fields) {
+    if (field->IsInUse()) fonts.insert(field->font);
+  }
+  for (const auto& annotation : doc.annotations->annots) {
+    const auto* text = dynamic_cast<const CPDFFreeTextAnnot*>(annotation.get());
+    if (text && text->IsInUse()) fonts.insert(text->font);
+  }
+  return fonts;
+}
+
+// An imported form brings fonts for what viewers may add. They stay until fields are deleted: nobody knows to
+// which of several forms such a font belongs.
+std::vector<IFont*> fontsOf(const Document& doc) {
+  const FormState& form = *doc.forms;
+  std::vector<IFont*> fonts;
+  for (const auto& font : form.fonts.all()) fonts.push_back(font.get());
+  fonts.insert(fonts.end(), form.borrowedFonts.begin(), form.borrowedFonts.end());
+  const bool isWhole = std::ranges::all_of(form.fields, &CPDFField::IsInUse);
+  if (isWhole || !form.xfa.empty()) return fonts;
+  const auto named = namedFonts(doc);
+  std::erase_if(fonts, [&](const IFont* font) { return !named.contains(font); });
+  return fonts;
+}
+
+}  // namespace
+
+AcroForm::AcroForm(Document& doc) : form_(*doc.forms), fonts_(fontsOf(doc)) {
+  const bool lendsFonts = !doc.annotations->annots.empty() && std::ranges::any_of(fonts_, &IFont::IsInUse);
   const bool hasFields = std::ranges::any_of(form_.fields, &CPDFField::IsInUse);
   if (!hasFields && form_.xfa.empty() && !lendsFonts) ClearInUse();
 }
@@ -45,17 +75,14 @@ void AcroForm::writeFonts(KeyWriter& keys) const {
   SubDict resources = keys.DictIfAny("/DR");
   SubDict fonts = resources.DictIfAny("/Font");
   std::unordered_set<std::string_view> names;  // merged forms may bring one name twice
-  const auto list = [&](DRV_FONT::IFont& font) {
-    const std::string_view name = font.GetResName();
-    if (font.IsInUse() && !name.empty() && names.insert(name).second) fonts.Ref(name, &font);
-  };
-  for (const auto& font : form_.fonts.all()) list(*font);
-  for (DRV_FONT::IFont* font : form_.borrowedFonts) list(*font);
+  for (const IFont* font : fonts_) {
+    const std::string_view name = font->GetResName();
+    if (font->IsInUse() && !name.empty() && names.insert(name).second) fonts.Ref(name, font);
+  }
 }
 
 void AcroForm::VisitParts(const PartVisitor& visit) {
-  for (const auto& font : form_.fonts.all()) visit(font.get());
-  for (DRV_FONT::IFont* font : form_.borrowedFonts) visit(font);
+  for (IFont* font : fonts_) visit(font);
   for (const auto& packet : form_.xfa) visit(packet.get());
 }
 

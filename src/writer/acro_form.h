@@ -5,9 +5,14 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "objects/core/key_writer.h"
 #include "objects/core/object.h"
+
+namespace DRV_FONT {
+class IFont;
+}
 
 namespace Vidudi {
 
@@ -26,6 +31,7 @@ class AcroForm : public DEDIRO::CBaseObject {
   void writeFonts(KeyWriter& keys) const;
 
   const FormState& form_;
+  std::vector<DRV_FONT::IFont*> fonts_;  // the default resources
 };
 
 }  // namespace Vidudi

@@ -67,6 +67,15 @@ TEST_F(ImportedFields, EachOfTwoMergedFormsKeepsItsFieldsAndFonts) {
   EXPECT_EQ(show("trailer/Root/AcroForm/DR/Font/F/BaseFont"), "/Courier");
 }
 
+TEST_F(ImportedFields, TakeTheirFontsWithThem) {
+  merge(form());
+  merge(form("Times-Bold"));
+  for (const int32_t page : {4, 3}) EXPECT_TRUE(rbpdfDeletePage(pdf, page));
+  close();
+  EXPECT_EQ(show("trailer/Root/AcroForm/DR/Font/F/BaseFont"), "/Courier");
+  EXPECT_EQ(says("grep -ac Times-Bold"), "0");
+}
+
 TEST_F(ImportedFields, AreFilledFromFDFAndComeAgainAfterFlattening) {
   const std::string fdf = "%FDF-1.2\n1 0 obj\n<</FDF<</Fields[<</T(a.b.c)/V(filled)>>]>>>>\nendobj\n";
   merge(form());
