@@ -61,12 +61,13 @@ void removeFields(Document& doc, const std::vector<CPDFField*>& fields) {
   forgetDeletedFields(doc);
 }
 
-// An action without its list would hide, reset or submit every field.
+// Without its list an action acts on every field. That is right only for one that was to spare those in it.
 void forgetDeletedFields(Document& doc) {
   std::vector<CPDFAction*> emptied;
   const auto isDeleted = [](const CPDFField* field) { return !field->IsInUse(); };
   for (CPDFAction* action : actionsThatListFields(doc)) {
-    if (std::erase_if(action->fields, isDeleted) > 0 && action->fields.empty()) emptied.push_back(action);
+    const bool isEmptied = std::erase_if(action->fields, isDeleted) > 0 && action->fields.empty();
+    if (isEmptied && !action->SparesFields()) emptied.push_back(action);
   }
   DeleteActionObj(doc, emptied);
 

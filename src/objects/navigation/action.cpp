@@ -157,6 +157,10 @@ const CPDFDestination* CPDFAction::Destination() const {
   return namedDest ? namedDest : dest ? &*dest : nullptr;
 }
 
+bool CPDFAction::SparesFields() const {
+  return type == atReset ? param != 0 : type == atSubmit && (param & sfExlude);
+}
+
 void CPDFAction::writeJavaScript(KeyWriter& keys) const {
   if (hasScriptStream()) {
     keys.Ref("/JS", &scriptStream_);

@@ -58,6 +58,8 @@ class CPDFAction : public DEDIRO::CBaseObject {
 
   // Where a go-to action leads. Null for all others.
   const CPDFDestination* Destination() const;
+  // atReset, atSubmit: it acts on all fields but those that it lists.
+  bool SparesFields() const;
 
   static constexpr int32_t kNoBead = 0x7FFFFFFF;
 
