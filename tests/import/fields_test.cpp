@@ -164,21 +164,26 @@ TEST_F(ImportedFields, PagesOfALetterStayTogetherWhateverComesAgainBetweenThem) 
   }
 }
 
-// Without their lists they would send and clear every field.
-TEST_F(ImportedFields, ActionsKeepAListWhoseFieldsStayBehind) {
+// Without its fields an action would act on all others, unless it was to spare them.
+TEST_F(ImportedFields, ActionsDoNothingWhileTheirFieldsStayBehind) {
   const std::string button = kWidget + "/FT/Btn/Ff 65536/Rect[0 0 9 9]";
-  open(Annotated{.annots = "6 0 R 7 0 R",
-                 .objects = {button + "/T(send)/A<</S/SubmitForm/F(http://a.example)/Fields[8 0 R]>>>>",
-                             button + "/T(clear)/A<</S/ResetForm/Fields[(far)]>>>>",
-                             kWidget + "/T(far)/FT/Tx/Rect[0 0 9 9]>>"},
-                 .secondPage = "/Annots[8 0 R]"});
-  rbpdfSetImportFlags(pdf, ifImportAll);
-  rbpdfAppend(pdf);
-  rbpdfImportPageEx(pdf, 1, 1, 1);
-  rbpdfEndPage(pdf);
-  close();
-  EXPECT_EQ(show("pages/1/Annots/1/A/Fields"), "[]");
-  EXPECT_EQ(show("pages/1/Annots/2/A/Fields"), "[]");
+  for (const int32_t pages : {1, 2}) {
+    if (pages > 1) SetUp();
+    open(Annotated{.annots = "6 0 R 7 0 R 8 0 R",
+                   .objects = {button + "/T(send)/A<</S/SubmitForm/F(http://a.example)/Fields[9 0 R]>>>>",
+                               button + "/T(clear)/A<</S/ResetForm/Fields[(far)]>>>>",
+                               button + "/T(clear others)/A<</S/ResetForm/Fields[(far)]/Flags 1>>>>",
+                               kWidget + "/T(far)/FT/Tx/Rect[0 0 9 9]>>"},
+                   .secondPage = "/Annots[9 0 R]"});
+    rbpdfSetImportFlags(pdf, ifImportAll);
+    for (int32_t page = 1; page <= pages; ++page) takePage(page);
+    close();
+    const std::string fields = pages == 1 ? "null" : "[" + referenceTo("pages/2/Annots/1") + "]";
+    EXPECT_EQ(show("pages/1/Annots/1/A/Fields"), fields);
+    EXPECT_EQ(show("pages/1/Annots/2/A/Fields"), fields);
+    EXPECT_EQ(show("pages/1/Annots/1/A/S"), pages == 1 ? "null" : "/SubmitForm");
+    EXPECT_EQ(show("pages/1/Annots/3/A/S"), "/ResetForm");
+  }
 }
 
 std::string box(const std::string& state, bool isOn, const std::string& more) {

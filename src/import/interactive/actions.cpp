@@ -89,7 +89,9 @@ void awaitFields(Import& importer, const Value& list, CPDFAction& action) {
   auto& waiting = importer.State<PendingTargets>().waiting;
   action.listsFields = static_cast<bool>(list);
   forEachItem(list, [&](const Value& field) {
-    if (field.IsString() || field.IsDict()) waiting.push_back({&action, field});
+    if (!field.IsString() && !field.IsDict()) return;
+    waiting.push_back({&action, field});
+    action.namesFields = true;
   });
 }
 

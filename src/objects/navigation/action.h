@@ -86,6 +86,7 @@ class CPDFAction : public DEDIRO::CBaseObject {
   bool hide = false;                         // atHide: hides the fields, or shows them
   std::vector<CPDFField*> fields;            // atHide, atReset, atSubmit
   bool listsFields = false;                  // as its input did: none of them is not the same as all
+  bool namesFields = false;                  // certain ones, which may not be in the document (yet)
   CPDFBaseAnnot* targetAnnot = nullptr;      // atGoTo3DView, atMovie
   CPDF3DViewDict* view3D = nullptr;          // atGoTo3DView
   std::unique_ptr<TWinLaunchParams> winLaunch;
