@@ -14,6 +14,7 @@
 #include "document/state/resources.h"
 #include "document/state/structure.h"
 #include "document/tagging.h"
+#include "objects/form/field.h"
 #include "public/constants.h"
 
 namespace Vidudi {
@@ -25,6 +26,34 @@ void settleStructure(Document& doc) {
   if (!structure.tree) return forgetStructParents(doc);
   for (const auto& page : doc.pages) {
     if (page->tabOrder == toNone) page->tabOrder = toStructure;
+  }
+}
+
+// The fields below each group: a group has nothing itself that could be reset, sent or hidden, and many
+// viewers do not look further. `room` is what all lists may grow by; a group that does not fit stays.
+std::vector<CPDFField*> endFields(const std::vector<CPDFField*>& listed, size_t& room) {
+  std::vector<CPDFField*> ends;
+  std::vector<CPDFField*> waiting(listed.rbegin(), listed.rend());
+  while (!waiting.empty()) {
+    CPDFField* field = waiting.back();
+    waiting.pop_back();
+    if (!field->IsInUse()) continue;
+    if (field->groupType != ftGroup || field->kids.size() > room) {
+      ends.push_back(field);
+      continue;
+    }
+    room -= field->kids.size();
+    waiting.insert(waiting.end(), field->kids.rbegin(), field->kids.rend());
+  }
+  return ends;
+}
+
+void settleFieldLists(Document& doc) {
+  size_t room = 1'000'000;
+  for (const auto& action : doc.annotations->actions) {
+    if (action->fields.empty()) continue;
+    action->listsFields = true;  // also when none is left
+    action->fields = endFields(action->fields, room);
   }
 }
 
@@ -100,6 +129,7 @@ void settleOutputIntents(Document& doc) {
 void settleDocument(Document& doc) {
   settleAwaitedPages(doc);
   settleStructure(doc);
+  settleFieldLists(doc);
   settleActions(doc);
   settleSeparations(doc);
   settleNavigation(doc);

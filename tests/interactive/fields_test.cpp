@@ -278,6 +278,25 @@ TEST_F(Fields, KeepTheirScriptsWhenTheyGetASecondWidget) {
   EXPECT_EQ(show("CO/1/T"), "(price)\n");
 }
 
+// By reference, some viewers find only single widgets.
+TEST_F(Fields, WithSeveralWidgetsAreNamedInActions) {
+  const int32_t group = rbpdfCreateGroupField(pdf, "order", -1);
+  const int32_t single = text("single", group);
+  text("twice", group);
+  const int32_t twin = text("twice", group);
+  const int32_t clear = rbpdfCreateResetAction(pdf);
+  rbpdfAddFieldToFormAction(pdf, clear, group, true);
+  rbpdfAddActionToObj(pdf, otField, oeOnMouseUp, clear, single);
+  rbpdfAddActionToObj(pdf, otField, oeOnMouseUp, rbpdfCreateHideAction(pdf, twin, true), single);
+  close();
+  const std::string action = "mutool show " + path + " trailer/Root/AcroForm/Fields/1/Kids/1/A/";
+  EXPECT_TRUE(
+      std::regex_match(OutputOf(action + "Fields"), std::regex(R"(\[ \d+ 0 R \(order\.twice\) \]\n)")))
+      << OutputOf(action + "Fields");
+  EXPECT_TRUE(std::regex_match(OutputOf(action + "Next/T"), std::regex(R"(\[ \d+ 0 R \]\n)")))
+      << "it hides one of the two";
+}
+
 TEST_F(Fields, TakeTheirKidsAndTheirEmptiedParentsWithThem) {
   const int32_t outer = rbpdfCreateGroupField(pdf, "outer", -1);
   const int32_t inner = rbpdfCreateGroupField(pdf, "inner", outer);

@@ -40,6 +40,15 @@ void writeTexts(KeyWriter& keys, std::string_view key, const std::vector<DEDIRO:
 
 }  // namespace
 
+std::u16string CPDFField::FullName() const {
+  std::u16string name;
+  for (const CPDFField* field = this; field; field = field->parent) {
+    if (field->data.name.empty()) continue;
+    name.insert(0, field->data.name.toUnicode() + (name.empty() ? u"" : u"."));
+  }
+  return name;
+}
+
 void CPDFField::UpdateValueKid() {
   const auto on = std::ranges::find(kids, true, &CPDFField::checked);
   valueKid = on == kids.end() ? nullptr : *on;

@@ -1,8 +1,10 @@
 #include "objects/navigation/action.h"
 
-#include <algorithm>
+#include <string>
+#include <utility>
 
 #include "foundation/errors.h"
+#include "foundation/text/caller_text.h"
 #include "objects/annotation/view3d.h"
 #include "objects/core/pdf_text.h"
 #include "objects/core/standard_names.h"
@@ -33,11 +35,29 @@ void writeGoToR(const CPDFAction& action, KeyWriter& keys) {
   }
 }
 
+// By reference some viewers find a widget alone. They know a field that has several by its name.
+void writeField(const CPDFField& listed, const CPDFAction& action, KeyWriter& keys) {
+  const bool isOneOfSeveral = listed.sharedName && listed.fieldType != ftGroup && listed.parent;
+  const CPDFField& field = isOneOfSeveral && action.type != atHide ? *listed.parent : listed;
+  const bool hasSeveral = field.groupType != ftGroup && !field.kids.empty();
+  const std::u16string name = hasSeveral ? field.FullName() : std::u16string();
+  if (name.empty()) {
+    keys.Raw("").Printf("%u 0 R", field.GetNumber());
+  } else {
+    keys.writer().WriteString(DEDIRO::narrowedText(name));
+  }
+}
+
 // Also when none of them is left, or only a group without widgets, which is not written.
 void writeFields(std::string_view key, const CPDFAction& action, KeyWriter& keys) {
-  const auto isInFile = [](const CPDFField* field) { return field->IsInUse() && field->GetNumber() != 0; };
-  if (std::ranges::any_of(action.fields, isInFile)) return keys.Refs(key, action.fields);
-  keys.Raw(key).Write("[]");
+  keys.Raw(key).Write("[");
+  std::string_view separator;
+  for (const CPDFField* field : action.fields) {
+    if (!field->IsInUse() || field->GetNumber() == 0) continue;
+    keys.Raw(std::exchange(separator, " "));
+    writeField(*field, action, keys);
+  }
+  keys.Raw("]");
 }
 
 void writeHide(const CPDFAction& action, KeyWriter& keys) {
