@@ -54,7 +54,7 @@ TEST_F(FormData, FindsFullNamesAndEmptiesFieldsWithoutValues) {
   EXPECT_TRUE(
       loadFile("%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(a.b)>><</T(box)/V(Yes)>><</T(radio)>>"
                "<</T(combo)/V(Second)>>]>>>>endobj"));
-  EXPECT_EQ(values(), "a.b=None;box=/Yes;combo=u:2;radio=None;twice=None;");
+  EXPECT_EQ(values(), "a.b=None;box=/Yes;combo=u:2;radio=/Off;twice=None;");
 }
 
 TEST_F(FormData, IsRefusedWhenItCannotBeRead) {

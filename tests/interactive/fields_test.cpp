@@ -207,6 +207,20 @@ TEST_F(Fields, AreResetToTheDefaultButton) {
             "/A\n/B\n/A\n");
 }
 
+// Browsers show the default of a field that says nothing about its value.
+TEST_F(Fields, SayThatTheyAreEmptyWhereTheyHaveADefault) {
+  rbpdfSetTextFieldValueA(pdf, text("text"), "", "Germany", taLeft);
+  text("plain");
+  const int32_t button = radio("radio", "A", false);
+  rbpdfSetCheckBoxDefState(pdf, button + 1, true);
+  close();
+  const auto show = [&](const std::string& key) {
+    return OutputOf("mutool show " + path + " 'trailer/Root/AcroForm/Fields/*/" + key + "' 2>/dev/null");
+  };
+  EXPECT_EQ(show("V"), "()\nnull\n/Off\n");
+  EXPECT_EQ(show("DV"), "(Germany)\nnull\n/A\n");
+}
+
 TEST_F(Fields, ChoicesKeepTheirEntriesUniqueAndTheirSelectionWhole) {
   const int32_t many = list("l");
   rbpdfSetFieldFlags(pdf, many, ffMultiSelect, false);

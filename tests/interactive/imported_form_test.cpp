@@ -140,6 +140,18 @@ TEST_F(Importing, ARadioButtonKeepsItsAnswerWhenAPageWithOthersOfItsButtonsGoes)
   EXPECT_EQ(says("pdftk", "dump_data_fields | grep FieldValue:"), "FieldValue:Family");
 }
 
+// Viewers that show the default still do.
+TEST_F(Importing, AFieldWithoutAValueStaysWithoutOneUntilItIsSet) {
+  merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 5 0 R]>>",
+                  widget(0, "/FT/Ch/Ff 131072/T(untouched)/Opt[(a)]/DV(a)"),
+                  widget(1, "/FT/Ch/Ff 131072/T(cleared)/Opt[(a)]/DV(a)")}));
+  EXPECT_TRUE(rbpdfSetFieldExpValue(pdf, rbpdfFindFieldA(pdf, "cleared"), 0, "a", "", false));
+  close();
+  EXPECT_EQ(show("trailer/Root/AcroForm/Fields/1/V"), "null");
+  EXPECT_EQ(show("trailer/Root/AcroForm/Fields/2/V"), "()");
+}
+
 TEST_F(Importing, ACheckBoxThatLosesItsDefaultTakesNoOther) {
   const std::string box = "/Parent 4 0 R/AP<</N<</";
   merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",

@@ -69,6 +69,8 @@ void CPDFField::RemoveKid(const CPDFField& kid) {
   if (!defaultKid) data.defState = cbUnChecked;
 }
 
+// Browsers fill in the default of a field without a value. So an empty one is written beside a default,
+// unless an imported field leaves that to them.
 void CPDFField::writeValue(KeyWriter& keys) const {
   switch (groupType) {
     case ftCheckBox:
@@ -83,6 +85,7 @@ void CPDFField::writeValue(KeyWriter& keys) const {
       if (!((data.fieldFlags | (parent ? parent->data.fieldFlags : 0)) &
             ffPassword)) {  // a password is never stored
         keys.Text("/V", data.value);
+        if (data.value.empty() && !data.isLeftOpen && !data.defValue.empty()) keys.String("/V", "");
         keys.Text("/DV", data.defValue);
       }
       keys.Int("/MaxLen", data.maxLen, 0);
@@ -129,6 +132,7 @@ void CPDFField::writeRadioValue(KeyWriter& keys) const {
     if (kid->data.defState == cbChecked) onByDefault = kid;
   }
   if (on) keys.Name("/V", on->onState());
+  if (!on && !data.isLeftOpen && onByDefault) keys.Name("/V", "/Off");
   if (onByDefault) keys.Name("/DV", onByDefault->onState());
 }
 
@@ -146,9 +150,15 @@ void CPDFField::writeChoice(KeyWriter& keys) const {
   if (isList) keys.Int("/TI", data.topIndex, 0);
   writeTexts(keys, "/V", selection);
   if (isList) keys.Ints("/I", selected);
+  std::vector<DEDIRO::TDualString> defaults;
+  if (!data.defValue.empty()) {
+    defaults = {data.defValue};
+  } else if (isList) {
+    defaults = data.defaultChoices.value_or(selection);
+  }
   if (selected.empty()) keys.Text("/V", data.value);
-  keys.Text("/DV", data.defValue);
-  if (isList && data.defValue.empty()) writeTexts(keys, "/DV", data.defaultChoices.value_or(selection));
+  if (selected.empty() && data.value.empty() && !data.isLeftOpen && !defaults.empty()) keys.String("/V", "");
+  writeTexts(keys, "/DV", defaults);
 }
 
 void CPDFField::writeOptions(KeyWriter& keys) const {

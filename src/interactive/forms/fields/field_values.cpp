@@ -67,6 +67,7 @@ void setFieldText(CPDFField& field, TDualString TFieldData::*member, TDualString
   if (member == &TFieldData::value) {
     const bool hadValue = owner.data.isCleared || !owner.data.value.empty() || !field.data.value.empty();
     owner.data.isCleared = text.empty() && hadValue;
+    owner.data.isLeftOpen = false;
   }
   owner.data.*member = std::move(text);
   for (CPDFField* kid : owner.kids) (kid->data.*member).Clear();
@@ -100,6 +101,7 @@ void ApplyCheckBoxState(CPDFField& box, bool checked) {
 }
 
 void setCheckBoxState(CPDFField& box, bool checked) {
+  if (isRadioButton(box)) box.parent->data.isLeftOpen = false;
   if (box.checked != checked) ApplyCheckBoxState(box, checked);
 }
 
@@ -143,6 +145,7 @@ int32_t replaceChoice(FormState& forms, CPDFField& field, size_t index, TChoiceV
   resetAppearances(field);
   CPDFField& owner = ownerOf(field);
   if (index >= owner.data.choiceValues.size()) return kNoSuchValueIndex;
+  owner.data.isLeftOpen = false;
   const std::u16string text = entry.value.toUnicode();
   if (text != owner.data.choiceValues[index].value.toUnicode()) {
     if (!text.empty() && choiceTexts(forms, owner).contains(text)) return kDuplicateValue;
