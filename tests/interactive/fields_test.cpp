@@ -292,6 +292,18 @@ TEST_F(Fields, KeepTheirScriptsWhenTheyGetASecondWidget) {
   EXPECT_EQ(show("CO/1/T"), "(price)\n");
 }
 
+TEST_F(Fields, KeepTheirFormatFromOthersThatShareAScript) {
+  const int32_t name = text("name");
+  const int32_t amount = text("amount");
+  const int32_t script = rbpdfCreateJSActionA(pdf, "count();");
+  for (const int32_t field : {name, amount}) rbpdfAddActionToObj(pdf, otField, oeOnKeyStroke, script, field);
+  rbpdfSetNumberFormat(pdf, amount, 0, 2, 0, "", false);
+  EXPECT_EQ(rbpdfGetObjActionCount(pdf, otField, name), 1);
+  EXPECT_EQ(rbpdfGetObjActionCount(pdf, otField, amount), 3);
+  rbpdfSetDateTimeFormat(pdf, name, dfM_D_YY);
+  EXPECT_EQ(rbpdfGetObjActionCount(pdf, otField, amount), 3);
+}
+
 // By reference, some viewers find only single widgets.
 TEST_F(Fields, WithSeveralWidgetsAreNamedInActions) {
   const int32_t group = rbpdfCreateGroupField(pdf, "order", -1);

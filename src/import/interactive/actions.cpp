@@ -260,12 +260,16 @@ CPDFAction* readChain(Import& importer, const Value& start) {
   CPDFAction** link = &first;
   std::unordered_set<uint32_t> seen;
   size_t copies = 0;
+  const auto append = [&](CPDFAction& action) {
+    if (link != &first) ++action.timesAttached;
+    *link = &action;
+  };
   for (std::vector<Value> open = {start}; !open.empty();) {
     const Value value = open.back();
     open.pop_back();
     const bool isShared = open.empty();
     if (CPDFAction* known = importer.map.Find<CPDFAction>(value); isShared && known && known->IsInUse()) {
-      *link = known;
+      append(*known);
       break;
     }
     if (value.ObjectNumber() != 0 && !seen.insert(value.ObjectNumber()).second) continue;
@@ -275,7 +279,7 @@ CPDFAction* readChain(Import& importer, const Value& start) {
     pushSuccessors(dict["/Next"], open);
     if (!action) continue;
     if (isShared) importer.map.Set<CPDFAction>(value, action);
-    *link = action;
+    append(*action);
     link = &action->next;
   }
   return first;

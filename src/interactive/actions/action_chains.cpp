@@ -21,6 +21,7 @@ int32_t appendToChain(CPDFAction*& first, CPDFAction& action) {
     if (chain.contains(each) || &each->next == end) return kSameAction;
   }
   *end = &action;
+  ++action.timesAttached;
   return 0;
 }
 
@@ -28,6 +29,7 @@ int32_t SetListEntryByKey(std::vector<TEventAction>& events, int32_t event, CPDF
   const auto entry = std::ranges::find(events, event, &TEventAction::event);
   if (entry != events.end()) return appendToChain(entry->action, action);
   events.push_back({&action, event});
+  ++action.timesAttached;
   return 0;
 }
 

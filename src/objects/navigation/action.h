@@ -65,6 +65,7 @@ class CPDFAction : public DEDIRO::CBaseObject {
 
   int32_t type;
   CPDFAction* next = nullptr;
+  int32_t timesAttached = 0;  // to events and other actions, which share what follows it
 
   // The script, the URI, the URL of a submit action, the title of a movie; otherwise the name of a file.
   DEDIRO::TDualString text;

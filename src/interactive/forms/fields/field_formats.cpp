@@ -76,17 +76,27 @@ bool isFormatCall(const CPDFAction& action) {
   return !rest.empty() && rest.find_first_not_of(";" + std::string(kBlanks), 1) == rest.npos;
 }
 
-// A viewer would run the old format too, and refuse what only the new one allows.
-void dropFormats(std::vector<TEventAction>& events) {
+// A viewer would run the old format too, and refuse what only the new one allows. Scripts that others share
+// are copied: what follows them from now on belongs to this field alone.
+void dropFormats(AnnotationState& annotations, std::vector<TEventAction>& events) {
   for (TEventAction& entry : events) {
     if (entry.event != oeOnKeyStroke && entry.event != oeOnFormat) continue;
     std::unordered_set<const CPDFAction*> seen;  // an imported chain may be a ring
+    bool isShared = false;
     for (CPDFAction** link = &entry.action; *link && seen.insert(*link).second;) {
-      if (isFormatCall(**link)) {
-        *link = (*link)->next;
-      } else {
-        link = &(*link)->next;
+      const CPDFAction& action = **link;
+      isShared |= action.timesAttached > 1;
+      if (isFormatCall(action)) {
+        *link = action.next;
+        continue;
       }
+      if (isShared && action.type == atJavaScript) {
+        CPDFAction& copy = annotations.AddAction(atJavaScript);
+        copy.text = action.text;
+        copy.next = action.next;
+        *link = &copy;
+      }
+      link = &(*link)->next;
     }
   }
   std::erase_if(events, [](const TEventAction& entry) { return !entry.action; });
@@ -118,8 +128,8 @@ FormatScripts numberScripts(const NumberFormat& format) {
 
 int32_t attachFormat(AnnotationState& annotations, CPDFField& field, const FormatScripts& scripts) {
   CPDFField& owner = ownerOf(field);
-  dropFormats(owner.data.valueEvents);
-  for (CPDFField* widget : owner.kids) dropFormats(widget->data.valueEvents);
+  dropFormats(annotations, owner.data.valueEvents);
+  for (CPDFField* widget : owner.kids) dropFormats(annotations, widget->data.valueEvents);
   const int32_t code = attachScript(annotations, owner, oeOnKeyStroke, scripts.keystroke);
   return code < 0 ? code : attachScript(annotations, owner, oeOnFormat, scripts.format);
 }
