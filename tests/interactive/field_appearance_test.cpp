@@ -111,6 +111,19 @@ TEST_F(FieldAppearance, IsTheSameFlattened) {
   }
 }
 
+TEST_F(FieldAppearance, OfARowOfCellsFillsThemFromTheSideOfItsAlignment) {
+  for (const int32_t align : {taLeft, taRight}) {
+    const int32_t amount = rbpdfCreateTextField(pdf, std::to_string(align).c_str(), -1, false, 8, 100,
+                                                700 - 50 * align, 160, 20);
+    rbpdfSetFieldFlags(pdf, amount, ffComb, false);
+    rbpdfSetTextFieldValueA(pdf, amount, "12", nullptr, align);
+  }
+  flattenAndClose();
+  const std::string words =
+      OutputOf("pdftotext -bbox " + path + " - | sed -n 's/.*xMin=.\\([0-9]*\\).*/\\1/p'");
+  EXPECT_EQ(words, "105\n125\n225\n245\n");
+}
+
 TEST_F(FieldAppearance, ShowsEveryScriptAndObeysNoCommand) {
   rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/truetype/dejavu", false);
   rbpdfAddFontSearchPath(pdf, "/usr/share/fonts/truetype/droid", false);

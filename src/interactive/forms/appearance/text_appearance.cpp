@@ -35,10 +35,14 @@ std::u16string inOneLine(std::u16string text) {
   return text;
 }
 
-void drawComb(WidgetCanvas& canvas, const FieldFont& font, int32_t cells, std::u16string_view text) {
+void drawComb(WidgetCanvas& canvas, const FieldFont& font, int32_t cells, int32_t align,
+              std::u16string_view text) {
   const double cell = canvas.Size().width / cells;
   const double y = (canvas.Size().height - font.shown->GetAscent(font.size)) / 2;
-  for (int32_t i = 0; i < cells && !text.empty(); ++i) {
+  // An amount ends in the last cell.
+  const auto characters = static_cast<int64_t>(DRV_FONT::Utf16ToUtf32(text).size());
+  const int64_t first = align == taRight ? std::max<int64_t>(cells - characters, 0) : 0;
+  for (int64_t i = first; i < cells && !text.empty(); ++i) {
     const std::u16string_view character = text.substr(0, characterLength(text));
     canvas.WriteText(i * cell + (cell - canvas.TextWidth(character)) / 2, y, character);
     text.remove_prefix(character.size());
@@ -49,7 +53,8 @@ void drawTextValue(WidgetCanvas& canvas, const CPDFField& widget, const FieldFon
                    std::u16string_view text) {
   const bool isMultiline = flagsInEffect(widget) & ffMultiline;
   canvas.SetText(*font.shown, font.size, isMultiline ? font.lineHeight : 0);
-  if (const int32_t cells = combCells(widget); cells > 0) return drawComb(canvas, font, cells, text);
+  if (const int32_t cells = combCells(widget); cells > 0)
+    return drawComb(canvas, font, cells, widget.textAlign, text);
 
   const auto [width, height] = canvas.Size();
   const double left = std::max(2.0 * widget.border.width, kLeastMargin);
