@@ -140,6 +140,26 @@ TEST_F(Importing, ARadioButtonKeepsItsAnswerWhenAPageWithOthersOfItsButtonsGoes)
   EXPECT_EQ(says("pdftk", "dump_data_fields | grep FieldValue:"), "FieldValue:Family");
 }
 
+// Some programs switch on every button and write the answer into the field.
+TEST_F(Importing, TheValueDecidesWhereSeveralButtonsAreOn) {
+  for (const std::string kind : {"/Ff 32768", ""}) {
+    const auto button = [](int row, const std::string& state) {
+      return widget(row, "/Parent 4 0 R/AS/" + state + "/AP<</N<</" + state + " 8 0 R>>>>");
+    };
+    merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R 7 0 R]>>",
+                    "<</FT/Btn/T(choice)/V/b/Kids[5 0 R 6 0 R 7 0 R]" + kind + ">>", button(0, "a"),
+                    button(1, "b"), button(2, "c"), picture("")}));
+  }
+  close();
+  for (const std::string field : {"1", "2"}) {
+    EXPECT_EQ(show("trailer/Root/AcroForm/Fields/" + field + "/V"), "/b");
+    for (const std::string kid : {"1", "2", "3"})
+      EXPECT_EQ(show("trailer/Root/AcroForm/Fields/" + field + "/Kids/" + kid + "/AS"),
+                kid == "2" ? "/b" : "/Off");
+  }
+}
+
 // Viewers that show the default still do.
 TEST_F(Importing, AFieldWithoutAValueStaysWithoutOneUntilItIsSet) {
   merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",

@@ -192,6 +192,21 @@ std::optional<TChoiceValue> optionOfButton(Import& importer, const FieldNode& wi
   return option ? std::optional(optionOf(option)) : std::nullopt;
 }
 
+// A file may have several buttons on, though they export different values. Then the value of the field
+// decides.
+void settleStates(const Value& value, CPDFField& box, CPDFField& owner) {
+  if (!box.checked) return;
+  const auto hasValue = [&](const CPDFField& button) {
+    return value.IsName() && isSameName(value.Name(), button.expValue);
+  };
+  if (owner.valueKid && hasValue(*owner.valueKid)) {
+    box.checked = hasValue(box);
+  } else if (!owner.valueKid || hasValue(box)) {
+    for (CPDFField* other : owner.kids) other->checked = other == &box;
+    owner.valueKid = &box;  // the first that is on, or the first with the value
+  }
+}
+
 // `owner` has the value: the box itself, or the field whose last widget it is.
 void joinButtons(Import& importer, const FieldNode& widget, CPDFField& box, CPDFField& owner) {
   const size_t place = &owner == &box ? 0 : owner.kids.size() - 1;
@@ -200,6 +215,7 @@ void joinButtons(Import& importer, const FieldNode& widget, CPDFField& box, CPDF
       owner.data.choiceValues.push_back(std::move(*option));
   }
   if (&owner == &box) return;
+  if (widget.parent) settleStates(widget.parent->Inherited("/V"), box, owner);
   const bool isDefault = isSameName(widget.Inherited("/DV").Name(), box.expValue);
   owner.checked |= box.checked;
   if (owner.fieldType == ftRadioBtn) {
@@ -209,7 +225,6 @@ void joinButtons(Import& importer, const FieldNode& widget, CPDFField& box, CPDF
     // The default may be that of a widget on a page that does not come.
     if (isDefault) owner.defaultKid = &box;
     if (owner.data.defState != cbUnknown) owner.data.defState = owner.defaultKid ? cbChecked : cbUnChecked;
-    if (box.checked && !owner.valueKid) owner.valueKid = &box;
   }
 }
 
