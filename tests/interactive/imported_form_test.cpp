@@ -200,6 +200,15 @@ TEST_F(Importing, WidgetsAndAnnotationsAreFlattenedAsTheyWereSeen) {
   EXPECT_EQ(says("pdftotext -raw", "-"), "yesnostampstamp");
 }
 
+TEST_F(Importing, AMarkWithoutAPictureIsFlattenedAsViewersDrawIt) {
+  merge(SmallPdf({"<</Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",
+                  "<</Subtype/Highlight/F 4/C[1 0 0]/Rect[9 9 200 40]/QuadPoints[9 40 200 40 9 9 200 9]>>"}));
+  EXPECT_EQ(rbpdfFlattenAnnots(pdf, affNone), 0);
+  close();
+  EXPECT_EQ(says("pdftoppm -x 100 -y 275 -W 1 -H 1 -r 72", "| tail -c 3 | od -An -tx1"), "ff0000");
+}
+
 TEST_F(Importing, AFreeTextWithoutAPictureIsFlattenedWithItsText) {
   merge(SmallPdf({"<</Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",

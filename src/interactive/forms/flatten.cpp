@@ -13,6 +13,7 @@
 #include "document/state/catalog.h"
 #include "document/state/forms.h"
 #include "document/state/structure.h"
+#include "interactive/annotations/appearances.h"
 #include "interactive/annotations/free_text.h"
 #include "interactive/forms/appearance/button_appearance.h"
 #include "interactive/forms/appearance/picture_text.h"
@@ -172,11 +173,15 @@ bool isSeen(const CPDFBaseAnnot& annotation, uint32_t flags) {
   return (annotation.flags & afPrint) || ((flags & affUseViewState) && !(annotation.flags & afNoView));
 }
 
-// An imported free text may leave its drawing to the viewer. Without a picture its text would be lost.
-void drawFreeTexts(Context& context) {
+// An imported free text or mark may leave its drawing to the viewer. Without a picture it would be lost.
+void drawMissingPictures(Context& context) {
   for (const auto& annotation : context.doc.annotations->annots) {
-    auto* text = dynamic_cast<CPDFFreeTextAnnot*>(annotation.get());
-    if (text && !text->appearance) text->needsAppearance = true;
+    if (!annotation->IsInUse() || annotation->appearance) continue;
+    if (auto* text = dynamic_cast<CPDFFreeTextAnnot*>(annotation.get())) text->needsAppearance = true;
+    if (auto* mark = dynamic_cast<CPDFHighlightAnnot*>(annotation.get())) {
+      if (mark->color == NO_COLOR) mark->color = mark->type == atHighlight ? PDF_YELLOW : PDF_BLACK;
+      HighlightAnnotQuads(context, *mark);
+    }
   }
   createFreeTextAppearances(context);
 }
@@ -234,7 +239,7 @@ int32_t flattenAnnots(Context& context, uint32_t flags) {
   Document& doc = context.doc;
   if (doc.canvas) return kPageIsOpen;
   doc.structure->DeleteTree();
-  drawFreeTexts(context);
+  drawMissingPictures(context);
   // All are drawn first: several pages may list one annotation.
   const int32_t code = codeOf([&] {
     for (const auto& page : doc.pages) drawAnnots(context, *page, flags);
