@@ -106,8 +106,9 @@ TEST_F(FieldAppearance, IsTheSameFlattened) {
   EXPECT_LT(difference(path, flat), 64);
   EXPECT_EQ(ReadFile(flat).find("/AcroForm"), std::string::npos);
   for (const std::string& file : {path, flat}) {
-    EXPECT_EQ(OutputOf("qpdf --qdf " + file + " - | tr -d '\\0' | grep -ac 'secret\\|0073006500630072'"),
-              "0\n");
+    EXPECT_EQ(
+        OutputOf("qpdf --qdf " + file + " - | tr -d '\\0' | grep -ac 'secret\\|0073006500630072\\|\\*\\*'"),
+        "0\n");
   }
 }
 

@@ -129,6 +129,8 @@ void settleValue(CPDFField& widget) {
 std::u16string shownText(const CPDFField& widget, WithoutValue fallback) {
   const CPDFField& owner = ownerOf(widget);
   std::u16string text;
+  // Browsers would take stars in the place of a password for what has been typed.
+  if (widget.fieldType == ftText && (flagsInEffect(widget) & ffPassword)) return text;
   if (widget.fieldType == ftListBox) {
     for (const TChoiceValue& line : owner.data.choiceValues) text += line.value.toUnicode() + u'\n';
     return text;
@@ -139,7 +141,6 @@ std::u16string shownText(const CPDFField& widget, WithoutValue fallback) {
   if (text.empty() && fallback == WithoutValue::DefaultValue && !owner.data.isCleared)
     text = textInEffect(widget, &TFieldData::defValue).toUnicode();
   if (!(flagsInEffect(widget) & ffMultiline)) text = inOneLine(text);
-  if (flagsInEffect(widget) & ffPassword) text.assign(DRV_FONT::Utf16ToUtf32(text).size(), u'*');
   return text;
 }
 

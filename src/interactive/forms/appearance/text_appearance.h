@@ -8,7 +8,7 @@
 
 namespace Vidudi {
 
-// The value of a text field, the selection of a combo box, all lines of a list box. A password is stars.
+// The value of a text field, the selection of a combo box, all lines of a list box. A password does not show.
 enum class WithoutValue { Nothing, DefaultValue };
 std::u16string shownText(const CPDFField& widget, WithoutValue fallback);
 
