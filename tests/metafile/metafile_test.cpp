@@ -459,17 +459,20 @@ TEST(Metafile, PlacesBitmapsAndPaintsRegions) {
 // As office programs cut a gradient out of its box: XOR, the shape in black, XOR.
 TEST(Metafile, ShowsWhatWasCutOutByMixing) {
   enum Mode { kXor = 7, kPlain = 13 };
-  const auto bands = [](Metafile& picture) {
+  const auto bands = [](Metafile& picture, bool setsModeTwice) {
     picture.Add(kMixing, {kXor}).Brush(kRed).Add(kRectangle, {0, 0, 100, 50});
-    picture.Brush(kGreen).Add(kRectangle, {0, 50, 100, 100}).Add(kMixing, {kPlain});
+    picture.Brush(kGreen).Add(kRectangle, {0, 50, 100, 100});
+    if (setsModeTwice) picture.Add(kMixing, {kXor});
+    picture.Add(kMixing, {kPlain});
   };
-  const auto cut = [&](int64_t shape) {
+  const auto cut = [&](int64_t shape, bool setsModeTwice = false) {
     Metafile picture;
-    bands(picture.Add(kSelect, {kNullPen}));
-    bands(picture.Brush(shape).Points(kPolygon, {0, 0, 50, 0, 50, 100, 0, 100}));
+    bands(picture.Add(kSelect, {kNullPen}), setsModeTwice);
+    bands(picture.Brush(shape).Points(kPolygon, {0, 0, 50, 0, 50, 100, 0, 100}), setsModeTwice);
     return picture.Brush(kBlue).Add(kRectangle, {50, 50, 100, 100});
   };
   EXPECT_EQ(quarters(cut(0)), "RWGB");
+  EXPECT_EQ(quarters(cut(0, true)), "RWGB") << "the mode is set again before it changes";
   EXPECT_EQ(quarters(cut(kBlue)), "RRGB") << "no cut-out";
   Metafile unmixed;
   unmixed.Add(kSelect, {kNullPen}).Add(kMixing, {kXor}).Add(kMixing, {kPlain});

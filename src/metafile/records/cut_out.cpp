@@ -18,14 +18,17 @@ struct CutOut {
   RecordList rest;
 };
 
-// Moves behind the next record that sets an operation, and returns those in front of it. None when there is
-// no such record or it sets another operation.
-std::optional<RecordList> takeUntil(RecordList& records, BinaryOperation operation) {
+// Moves behind the record that changes the operation to `next`, and returns those in front of it. None when
+// there is no such record or it sets another operation. Office programs set the operation in effect once more
+// before they change it; more than one such record is not looked past, so that no file takes long.
+std::optional<RecordList> takeUntil(RecordList& records, BinaryOperation inEffect, BinaryOperation next) {
   const RecordList first = records;
+  bool isRepeated = false;
   for (RecordList end = records; const auto record = records.Next(); end = records) {
     if (record->Type() != EMR_SETROP2) continue;
-    if (record->Word(8) != operation) return {};
-    return first.Until(end);
+    if (record->Word(8) == next) return first.Until(end);
+    if (record->Word(8) != inEffect || isRepeated) return {};
+    isRepeated = true;
   }
   return {};
 }
@@ -50,8 +53,8 @@ bool isOneFigure(RecordList records) {
 // The handles of pens and brushes may differ between the two times that the picture is drawn, its figures may
 // not.
 std::optional<CutOut> findCutOut(RecordList records) {
-  const auto hidden = takeUntil(records, R2_COPYPEN);
-  const auto shape = hidden ? takeUntil(records, R2_XORPEN) : std::nullopt;
+  const auto hidden = takeUntil(records, R2_XORPEN, R2_COPYPEN);
+  const auto shape = hidden ? takeUntil(records, R2_COPYPEN, R2_XORPEN) : std::nullopt;
   if (!shape || !hasDrawings(*hidden) || !isOneFigure(*shape)) return {};
   const RecordList start = records;
   for (RecordList first = *hidden; const auto record = nextDrawing(first);) {
