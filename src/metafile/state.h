@@ -11,6 +11,8 @@
 
 namespace Vidudi {
 
+class CPDFPattern;
+
 struct MetafileSettings {
   uint32_t flags = 0;                        // the mf constants
   int32_t frameDpiX = 100, frameDpiY = 100;  // with mfUseRclFrame
@@ -24,7 +26,7 @@ struct MetafileState {
   // Style, colour, colour space and distance.
   using HatchKey = std::tuple<uint32_t, uint32_t, int32_t, double>;
 
-  std::map<HatchKey, DEDIRO::CBaseResource*> hatchPatterns;
+  std::map<HatchKey, CPDFPattern*> hatchPatterns;
   std::map<DEDIRO::Md5Digest, DEDIRO::CBaseResource*> bitmapPatterns;
   std::set<uint32_t> missingFonts;  // hashes of the names that the caller was told of
 };

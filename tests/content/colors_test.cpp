@@ -273,6 +273,20 @@ TEST_F(Patterns, HatchTheSameInBothCoordinateModes) {
   EXPECT_TRUE(Shows(kGreen, 70, 50));
 }
 
+TEST_F(Patterns, HatchesTurnWithTheDrawing) {
+  const int32_t pattern = rbpdfCreateStdPattern(pdf, spHorizontal, 9, 20, kRed, NO_COLOR);
+  rbpdfApplyPattern(pdf, pattern, cmFill, 0);
+  rbpdfRectangle(pdf, 0, 0, 200, 50, fmFill);  // on the left when the page is turned
+  rbpdfSetOrientationEx(pdf, 90);
+  rbpdfRectangle(pdf, 50, 0, 150, 200, fmFill);
+  Close();
+  for (const int step : {50, 60, 70, 80}) {
+    EXPECT_TRUE(Shows(kRed, 50 + step, 90)) << "across";
+    EXPECT_TRUE(Shows(kWhite, 50 + step, 100));
+    EXPECT_TRUE(Shows(kRed, 10, step)) << "turned with the page";
+  }
+}
+
 using Shadings = DrawnPage;
 
 TEST_F(Shadings, RunFromOneColorToTheOther) {

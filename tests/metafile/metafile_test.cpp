@@ -63,8 +63,9 @@ std::string converted(const Metafile& picture, uint32_t flags = mfDefault) {
 
 // The colours in the middles of the four quarters of the page, from the top left, as the letters of Red,
 // Green, Blue, White, blacK.
-std::string quarters(const Metafile& picture) {
+std::string quarters(const Metafile& picture, int32_t orientation = 0) {
   Sheet sheet;
+  rbpdfSetOrientationEx(sheet.pdf, orientation);
   EXPECT_TRUE(sheet.Insert(picture));
   sheet.Close();
   const std::string image = OutputOf("pdftoppm -r 72 " + sheet.path);
@@ -454,6 +455,14 @@ TEST(Metafile, PlacesBitmapsAndPaintsRegions) {
        Metafile().Add(kGradient, {0, 0, 0, 0, 2, 1, 0, 0, 0, 0xFF00, 0, 100, 100, 0, 0xFF00, 0, 1}), "RBRB"},
   };
   for (const Case& one : cases) EXPECT_EQ(quarters(one.picture), one.expected) << one.name;
+}
+
+TEST(Metafile, BrushesTurnWithThePage) {
+  Metafile picture(2, 2);
+  picture.Use(kPatternBrush, Words{0} + pointersTo(kPicture, 32) + kPicture);
+  picture.Add(kSelect, {kNullPen}).Add(kRectangle, {0, 0, 2, 2});
+  for (const int32_t orientation : {0, 90, 180, 270})
+    EXPECT_EQ(quarters(picture, orientation), "RGBK") << orientation;
 }
 
 // As office programs cut a gradient out of its box: XOR, the shape in black, XOR.

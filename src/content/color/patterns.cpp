@@ -23,6 +23,16 @@ enum HatchLines : uint32_t { kHorizontal = 1, kVertical = 2, kFalling = 4, kRisi
 // By the sp constants.
 constexpr std::array<uint32_t, 6> kHatchStyles = {
     kHorizontal, kVertical, kFalling, kRising, kHorizontal | kVertical, kFalling | kRising};
+constexpr std::array<int32_t, 6> kSidewaysStyles = {spVertical,  spHorizontal, spLDiagonal,
+                                                    spRDiagonal, spCross,      spDiaCross};
+
+struct Hatch {
+  double lineWidth, distance;
+  uint32_t lineColor, backColor;
+  int32_t colorKind;
+
+  double Side() const { return kHatchSteps * distance; }
+};
 
 // Readers refuse tiles without a distance, which is what smaller ones would be written with.
 bool isTileSide(double length) {
@@ -77,6 +87,25 @@ void drawHatchLines(CContentWriter& writer, HatchLines lines, double lineWidth, 
   writer.Stroke();
 }
 
+void drawHatch(Context& context, CPDFPattern& pattern, int32_t style, const Hatch& hatch) {
+  const DrawingScope canvas(context, pattern);
+  forgetOuterState(context);
+  CContentWriter& writer = openWriter(context);
+  setFillColorSpace(context, hatch.colorKind);
+  setStrokeColorSpace(context, hatch.colorKind);
+  DEDIRO::throwIfFailed(setStrokeColor(context, DEDIRO::RGBToColorSpace(hatch.lineColor, hatch.colorKind)));
+  context.doc.gState.lineWidth = static_cast<float>(hatch.lineWidth);
+  if (hatch.backColor != NO_COLOR) {
+    DEDIRO::throwIfFailed(setFillColor(context, DEDIRO::RGBToColorSpace(hatch.backColor, hatch.colorKind)));
+    writer.Rectangle(0, 0, hatch.Side(), hatch.Side());
+    writer.FillPath(fmFill);
+  }
+  for (const HatchLines lines : {kHorizontal, kVertical, kFalling, kRising}) {
+    if (kHatchStyles[static_cast<size_t>(style)] & lines)
+      drawHatchLines(writer, lines, hatch.lineWidth, hatch.distance);
+  }
+}
+
 }  // namespace
 
 int32_t beginPattern(Context& context, int32_t patternType, int32_t tilingType, double width, double height) {
@@ -117,22 +146,16 @@ int32_t createStdPattern(Context& context, int32_t style, double lineWidth, doub
   if (style < 0 || style >= std::ssize(kHatchStyles)) return kUnknownConstant;
   if (!(distance > 0)) return kInvalidValue;
   if (!(lineWidth < distance / 2)) return kHatchLineTooWide;
-  const double side = kHatchSteps * distance;
-  CPDFPattern& pattern = newPattern(context, ptColored, ttNoDistortion, side, side);
-  const DrawingScope canvas(context, pattern);
-  forgetOuterState(context);
-  CContentWriter& writer = openWriter(context);
-  setFillColorSpace(context, colorKind);
-  setStrokeColorSpace(context, colorKind);
-  DEDIRO::throwIfFailed(setStrokeColor(context, DEDIRO::RGBToColorSpace(lineColor, colorKind)));
-  context.doc.gState.lineWidth = static_cast<float>(lineWidth);
-  if (backColor != NO_COLOR) {
-    DEDIRO::throwIfFailed(setFillColor(context, DEDIRO::RGBToColorSpace(backColor, colorKind)));
-    writer.Rectangle(0, 0, side, side);
-    writer.FillPath(fmFill);
-  }
-  for (const HatchLines lines : {kHorizontal, kVertical, kFalling, kRising}) {
-    if (kHatchStyles[static_cast<size_t>(style)] & lines) drawHatchLines(writer, lines, lineWidth, distance);
+  const Hatch hatch{lineWidth, distance, lineColor, backColor, colorKind};
+  CPDFPattern& pattern = newPattern(context, ptColored, ttNoDistortion, hatch.Side(), hatch.Side());
+  drawHatch(context, pattern, style, hatch);
+  const int32_t sidewaysStyle = kSidewaysStyles[static_cast<size_t>(style)];
+  if (sidewaysStyle != style) {
+    auto& sideways = context.doc.Create<CPDFPattern>();
+    sideways.Init(context.doc.swapFile.get(), ptColored, ttNoDistortion, hatch.Side(), hatch.Side());
+    sideways.CreateResName("PT", context.names);
+    drawHatch(context, sideways, sidewaysStyle, hatch);
+    pattern.sideways = &sideways;
   }
   return pattern.index;
 }

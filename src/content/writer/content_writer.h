@@ -194,6 +194,7 @@ class CContentWriter : public PageWriter {
   // Bring the content in line with the graphics state. `out` is the stream that the next operator goes to.
   void applyPaintState(DEDIRO::CStream& out, bool fills, bool strokes);
   void applyExtGState(DEDIRO::CStream& out);
+  TPatternColor forThisPage(const TPatternColor& pattern) const;
   bool hasPaint(Side side, const TColorValue& color, const TPatternColor& pattern) const;
   void applyPaint(DEDIRO::CStream& out, Side side, const TColorValue& color, const TPatternColor& pattern);
   void writePattern(DEDIRO::CStream& out, Side side, const TPatternColor& pattern);

@@ -68,9 +68,13 @@ void CContentWriter::applyExtGState(CStream& out) {
 
 // ---- colours ---------------------------------------------------------------------------------------------
 
+TPatternColor CContentWriter::forThisPage(const TPatternColor& pattern) const {
+  return {&pattern.pattern->For(page_), pattern.color};
+}
+
 bool CContentWriter::hasPaint(Side side, const TColorValue& color, const TPatternColor& pattern) const {
   const TEmittedState::Paint& known = side == Side::Fill ? emitted_.fill : emitted_.stroke;
-  return inheritsColors_ || (pattern.pattern ? known.pattern == pattern : known.color == color);
+  return inheritsColors_ || (pattern.pattern ? known.pattern == forThisPage(pattern) : known.color == color);
 }
 
 void CContentWriter::applyPaint(CStream& out, Side side, const TColorValue& color,
@@ -78,8 +82,8 @@ void CContentWriter::applyPaint(CStream& out, Side side, const TColorValue& colo
   if (hasPaint(side, color, pattern)) return;
   TEmittedState::Paint& known = side == Side::Fill ? emitted_.fill : emitted_.stroke;
   if (pattern.pattern) {
-    writePattern(out, side, pattern);
-    known = {std::nullopt, pattern};
+    known = {std::nullopt, forThisPage(pattern)};
+    writePattern(out, side, known.pattern);
   } else {
     writeColor(out, side, color, known.color ? known.color->space : nullptr);
     known = {color, {}};

@@ -86,8 +86,9 @@ CBaseResource& Resources::Shading(Point from, Point to, uint32_t fromColor, uint
 CBaseResource* Resources::HatchPattern(uint32_t hatch, uint32_t color, double distance) {
   constexpr double kLineWidth = 0.5;
   constexpr double kLeastDistance = 1.01;  // the lines must leave a gap as wide as they are
-  CBaseResource*& known = context_.doc.metafile->hatchPatterns[{hatch, color, ColorKind(), distance}];
-  if (known) return known;
+  CPDFPattern*& known = context_.doc.metafile->hatchPatterns[{hatch, color, ColorKind(), distance}];
+  const CPDFPage& canvas = *context_.doc.canvas;
+  if (known) return &known->For(canvas);
   const bool isDiagonal = hatch == 2 || hatch == 3 || hatch == 5;
   const double step = std::clamp(isDiagonal ? distance / 2 : distance, kLeastDistance, kLargestCell / 16);
   Attempt([&] {
@@ -95,7 +96,7 @@ CBaseResource* Resources::HatchPattern(uint32_t hatch, uint32_t color, double di
                                             NO_COLOR, ColorKind());
     known = context_.doc.resources->patterns[static_cast<size_t>(DEDIRO::throwIfFailed(handle))].get();
   });
-  return known;
+  return known ? &known->For(canvas) : nullptr;
 }
 
 // Only the bitmap of a monochrome brush takes its colours from the device context.
@@ -123,11 +124,15 @@ CBaseResource* Resources::tile(TEMFImage image, Point scale) {
   const double height = image.record.height =
       std::clamp(std::round(format.height * scale.y), 1.0, kLargestCell);
   CPDFImage& picture = Image(image, nullptr);
-  CBaseResource*& known = context_.doc.metafile->bitmapPatterns[ImageKey(&picture, width, height)];
+  const Matrix& turn = context_.doc.canvas->GetTurn();
+  CBaseResource*& known =
+      context_.doc.metafile
+          ->bitmapPatterns[ImageKey(&picture, width, height, turn.a, turn.b, turn.e, turn.f)];
   if (known) return known;
 
   auto& pattern = context_.doc.Create<CPDFPattern>();
   pattern.Init(context_.doc.swapFile.get(), ptColored, ttNoDistortion, width, height);
+  pattern.matrix = turn;
   pattern.CreateResName("PT", context_.names);
   TEMFOutput(pattern, ColorKind(), BlackAndWhite()).PlaceImage(picture, {width, 0, 0, height}, {});
   DEDIRO::throwIfFailed(pattern.content.GetError());

@@ -26,6 +26,14 @@ class CPDFPattern : public CPDFPage, public PatternEntries {
   CPDFPattern() : CPDFPage(512, DEDIRO::ResourceKind::Pattern) { mediaBox = {}; }
   void Init(TSwapFile* swapFile, int32_t pattern, int32_t tiling, double width, double height);
 
+  // The cells stand on the page as it is stored. Hatching has another pattern for pages that are turned
+  // sideways, where its lines then run as the reader expects.
+  CPDFPattern* sideways = nullptr;
+  CPDFPattern& For(const CPDFPage& canvas) {
+    const bool isSideways = canvas.GetTurn().a == 0;
+    return sideways && isSideways ? *sideways : *this;
+  }
+
   int32_t WriteObject(ObjectWriter& writer) override;
   void VisitParts(const PartVisitor& visit) override;
 };
