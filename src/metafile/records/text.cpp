@@ -130,6 +130,17 @@ Matrix CalcTextMatrix(Playback& play, const Run& run, const Layout& layout) {
   return Matrix{.e = dx, .f = dy} * placing;
 }
 
+// Programs count the average letter of a font in several ways. When the advances are those of the font as it
+// is, so was the text.
+bool contradictsScaling(const Run& run, const Layout& layout) {
+  constexpr double kNotable = 8;  // percent
+  constexpr double kRounding = 0.04;
+  if (run.advances.empty() || std::abs(layout.font.scaling - 100) < kNotable) return false;
+  const double width = std::accumulate(run.advances.begin(), run.advances.end(), 0.0);
+  const double ownWidth = layout.font.font->GetTextWidth(run.text, layout.font.size, {});
+  return std::abs(width - ownWidth) < kRounding * ownWidth;
+}
+
 Layout layOut(Playback& play, Run& run) {
   constexpr double kDefaultSize = 12;
   LogicalFont& font = play.dc.font;
@@ -140,6 +151,7 @@ Layout layOut(Playback& play, Run& run) {
   Layout layout{
       play.fonts.Choose(font, run.text, run.options & ETO_GLYPH_INDEX ? Units::Glyphs : Units::Characters)};
   layout.scaling = layout.font.scaling != 100 ? layout.font.scaling : run.scaling;
+  if (contradictsScaling(run, layout)) layout.scaling = 100;
   measure(play, run, layout);
   layout.matrix = CalcTextMatrix(play, run, layout) * play.OutputMatrix();
   return layout;
