@@ -175,13 +175,14 @@ std::unique_ptr<CPDFBaseAnnot> makePicture(Import& importer, const Dict& dict) {
   return dict["/AP"]["/N"] ? make<CPDFUnknownAnnot>(importer, dict) : nullptr;
 }
 
-struct AnnotKind {
+// How a kind is read. What else holds for it stands in objects/annotation/kinds.cpp.
+struct AnnotReader {
   std::string_view subtype;
   uint32_t flag;  // 0: left out
   std::unique_ptr<CPDFBaseAnnot> (*read)(Import&, const Dict&);
 };
 
-constexpr AnnotKind kKinds[] = {
+constexpr AnnotReader kReaders[] = {
     {"/Link", ifLink, make<CPDFLinkAnnot, atPageLink>},
     {"/3D", if3DAnnot, make<CPDF3DAnnot>},
     {"/Caret", ifOtherAnnots, make<CPDFCaretAnnot>},
@@ -210,21 +211,21 @@ constexpr AnnotKind kKinds[] = {
     {"/Watermark", ifOtherAnnots, make<CPDFWatermarkAnnot>},
     {"/Widget", ifFormFields, nullptr},  // fields.cpp reads it
 };
-constexpr AnnotKind kUnknownKind = {{}, ifOtherAnnots, make<CPDFUnknownAnnot>};
+constexpr AnnotReader kUnknownReader = {{}, ifOtherAnnots, make<CPDFUnknownAnnot>};
 
-const AnnotKind& kindOf(const Dict& dict) {
+const AnnotReader& readerOf(const Dict& dict) {
   const Value subtype = dict["/Subtype"];
-  const auto* row =
-      std::ranges::find_if(kKinds, [&](const AnnotKind& kind) { return subtype.IsName(kind.subtype); });
-  return row == std::end(kKinds) ? kUnknownKind : *row;
+  const auto* row = std::ranges::find_if(
+      kReaders, [&](const AnnotReader& reader) { return subtype.IsName(reader.subtype); });
+  return row == std::end(kReaders) ? kUnknownReader : *row;
 }
 
 }  // namespace
 
-bool isWantedAnnot(const Import& importer, const Dict& dict) { return importer.Wants(kindOf(dict).flag); }
+bool isWantedAnnot(const Import& importer, const Dict& dict) { return importer.Wants(readerOf(dict).flag); }
 
 std::unique_ptr<CPDFBaseAnnot> readAnnotKind(Import& importer, const Dict& dict) {
-  return kindOf(dict).read(importer, dict);
+  return readerOf(dict).read(importer, dict);
 }
 
 uint32_t readAnnotColor(const Value& value) {

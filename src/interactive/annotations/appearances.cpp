@@ -12,6 +12,7 @@
 #include "content/draw/paths.h"
 #include "content/numbers.h"
 #include "document/state/resources.h"
+#include "objects/annotation/kinds.h"
 
 namespace Vidudi {
 namespace {
@@ -154,18 +155,36 @@ void drawSquiggle(Context& context, const CPDFHighlightAnnot& mark, const Piece&
   openWriter(context).PlaceTemplate(fitted * piece.place, wave);
 }
 
-void drawLine(Context& context, const CPDFHighlightAnnot& mark, const Piece& piece) {
-  const auto [width, height] = piece.size;
-  const bool isThrough = mark.type == atStrikeOut;
-  const float thickness = checkedFloat(height / (isThrough ? 18 : 16));
-  const double y = isThrough ? height / 2 - thickness : 2 * thickness + 0.5;
-  const DEDIRO::Point start = piece.place.apply(0, y), end = piece.place.apply(width, y);
+void drawLine(Context& context, const CPDFHighlightAnnot& mark, const Piece& piece, double y,
+              float thickness) {
+  const DEDIRO::Point start = piece.place.apply(0, y);
+  const DEDIRO::Point end = piece.place.apply(piece.size.width, y);
   context.doc.gState.lineWidth = thickness;
   throwIfFailed(setStrokeColor(context, mark.color));
   CContentWriter& writer = openWriter(context);
   writer.SetCurrentPoint(start.x, start.y);
   writer.LineTo(end.x, end.y);
   writer.Stroke();
+}
+
+void drawMark(Context& context, const CPDFHighlightAnnot& mark, const Piece& piece) {
+  const double height = piece.size.height;
+  switch (kindOf(mark.type).textMark) {
+    case TextMark::None:
+      return;
+    case TextMark::Highlight:
+      return drawHighlight(context, mark, piece);
+    case TextMark::Squiggly:
+      return drawSquiggle(context, mark, piece);
+    case TextMark::StrikeOut: {
+      const float thickness = checkedFloat(height / 18);
+      return drawLine(context, mark, piece, height / 2 - thickness, thickness);
+    }
+    case TextMark::Underline: {
+      const float thickness = checkedFloat(height / 16);
+      return drawLine(context, mark, piece, 2 * thickness + 0.5, thickness);
+    }
+  }
 }
 
 }  // namespace
@@ -192,9 +211,6 @@ void useOpacityOf(Context& context, const CPDFBaseAnnot& annotation, int32_t ble
 }
 
 void HighlightAnnotQuads(Context& context, CPDFHighlightAnnot& mark) {
-  const auto draw = mark.type == atHighlight  ? drawHighlight
-                    : mark.type == atSquiggly ? drawSquiggle
-                                              : drawLine;
   const std::vector<Piece> pieces = piecesOf(mark);
   coverPieces(mark, pieces);
   CPDFPage& appearance = newAppearance(context, mark);
@@ -202,7 +218,7 @@ void HighlightAnnotQuads(Context& context, CPDFHighlightAnnot& mark) {
   useOpacityOf(context, mark, mark.type == atHighlight ? bmMultiply : bmNotSet);
   // Without a colour nothing is to be seen. It needs a picture all the same: viewers would draw in black.
   if (mark.color != NO_COLOR || mark.type == atHighlight) {
-    for (const Piece& piece : pieces) draw(context, mark, inPicture(piece, mark, appearance));
+    for (const Piece& piece : pieces) drawMark(context, mark, inPicture(piece, mark, appearance));
   }
   mark.appearance = &appearance;
 }

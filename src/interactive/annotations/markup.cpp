@@ -11,6 +11,7 @@
 #include "interactive/forms/fields/field_create.h"
 #include "interactive/widget_geometry.h"
 #include "objects/annotation/annotation_markup.h"
+#include "objects/annotation/kinds.h"
 
 namespace Vidudi {
 namespace {
@@ -96,8 +97,7 @@ int32_t createFreeText(Context& context, const AnnotPlace& place, Comment commen
 int32_t createTextMark(Context& context, const AnnotPlace& place, Comment comment, int32_t type,
                        uint32_t color) {
   requireRGBPage(context);
-  require(type == atHighlight || type == atSquiggly || type == atStrikeOut || type == atUnderline,
-          kUnknownConstant);
+  require(kindOf(type).textMark != TextMark::None, kUnknownConstant);
   auto& mark = beginAnnot<CPDFHighlightAnnot>(context, place, type);
   addPopup(context, mark, resized(place, kPopupWindow));
   setComment(mark, std::move(comment));

@@ -24,7 +24,7 @@ Comment commentOf(const Char* author, const Char* text, const Char* subject = nu
 int32_t createNote(Context& context, const AnnotPlace& place, Comment comment, int32_t icon, bool open);
 int32_t createStamp(Context& context, const AnnotPlace& place, Comment comment, int32_t stampType);
 int32_t createFreeText(Context& context, const AnnotPlace& place, Comment comment, int32_t align);
-// atHighlight, atSquiggly, atStrikeOut or atUnderline.
+// `type` is that of a text mark (objects/annotation/kinds.h).
 int32_t createTextMark(Context& context, const AnnotPlace& place, Comment comment, int32_t type,
                        uint32_t color);
 // The size is that of the icon.

@@ -7,12 +7,12 @@ namespace {
 
 // clang-format off
 constexpr AnnotKind kKinds[] = {
-    // type, subtype, drawn from, in PDF/A, dated, opened
+    // type, subtype, drawn from, in PDF/A, dated, opened, and for marks of text which
     {atCaret,      "/Caret",          DrawnFrom::Picture,       InArchive::Forbidden,   false, false},
     {atCircle,     "/Circle",         DrawnFrom::AllProperties, InArchive::WithPicture, false, false},
     {atFileLink,   "/Link",           DrawnFrom::Picture,       InArchive::Forbidden,   false, true},
     {atFreeText,   "/FreeText",       DrawnFrom::AllProperties, InArchive::WithPicture, true,  false},
-    {atHighlight,  "/Highlight",      DrawnFrom::Color,         InArchive::WithPicture, true,  false},
+    {atHighlight,  "/Highlight",      DrawnFrom::Color,         InArchive::WithPicture, true,  false, TextMark::Highlight},
     {atInk,        "/Ink",            DrawnFrom::AllProperties, InArchive::WithPicture, false, false},
     {atLine,       "/Line",           DrawnFrom::AllProperties, InArchive::WithPicture, false, false},
     {atPageLink,   "/Link",           DrawnFrom::Picture,       InArchive::Allowed,     false, true},
@@ -20,11 +20,11 @@ constexpr AnnotKind kKinds[] = {
     {atPolyLine,   "/PolyLine",       DrawnFrom::AllProperties, InArchive::Forbidden,   false, false},
     {atPopUp,      "/Popup",          DrawnFrom::Picture,       InArchive::Allowed,     false, false},
     {atSquare,     "/Square",         DrawnFrom::AllProperties, InArchive::WithPicture, false, false},
-    {atSquiggly,   "/Squiggly",       DrawnFrom::Color,         InArchive::WithPicture, true,  false},
+    {atSquiggly,   "/Squiggly",       DrawnFrom::Color,         InArchive::WithPicture, true,  false, TextMark::Squiggly},
     {atStamp,      "/Stamp",          DrawnFrom::Picture,       InArchive::WithPicture, true,  false},
-    {atStrikeOut,  "/StrikeOut",      DrawnFrom::Color,         InArchive::WithPicture, true,  false},
+    {atStrikeOut,  "/StrikeOut",      DrawnFrom::Color,         InArchive::WithPicture, true,  false, TextMark::StrikeOut},
     {atText,       "/Text",           DrawnFrom::Color,         InArchive::Allowed,     true,  false},
-    {atUnderline,  "/Underline",      DrawnFrom::Color,         InArchive::WithPicture, true,  false},
+    {atUnderline,  "/Underline",      DrawnFrom::Color,         InArchive::WithPicture, true,  false, TextMark::Underline},
     {atWebLink,    "/Link",           DrawnFrom::Picture,       InArchive::Allowed,     false, true},
     {atWidget,     "/Widget",         DrawnFrom::Picture,       InArchive::Allowed,     false, false},
     {at3D,         "/3D",             DrawnFrom::Picture,       InArchive::Refused,     false, false},

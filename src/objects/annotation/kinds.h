@@ -1,5 +1,6 @@
 // What holds for each kind of annotation: one row for each constant of TAnnotType. Whoever has to tell kinds
-// apart asks here, so that a new one is missed nowhere.
+// apart asks here, so that a new one is missed nowhere. How each is read from a file stands in a table of its
+// own (import/interactive/annotation_kinds.cpp).
 #pragma once
 
 #include <cstdint>
@@ -24,6 +25,10 @@ enum class InArchive : uint8_t {
   Refused,      // too much would be lost: the document cannot become an archive
 };
 
+// Lines and colours over text. The compiler asks for a drawing of each
+// (interactive/annotations/appearances.cpp).
+enum class TextMark : uint8_t { None, Highlight, Squiggly, StrikeOut, Underline };
+
 struct AnnotKind {
   int32_t type;
   std::string_view subtype;  // empty: the annotation writes its own
@@ -31,6 +36,7 @@ struct AnnotKind {
   InArchive inArchive;
   bool isDated;   // always: viewers sort and filter these by their date
   bool isOpened;  // by the reader, to get at what it leads to or holds; flattened, it would be of no use
+  TextMark textMark = TextMark::None;
 };
 
 // Of an unknown type, the row of atUnknown.
