@@ -18,8 +18,6 @@ struct CodePage {
 
 #include "fontdriver/text/code_pages.inc"
 
-enum : int32_t { kWinAnsi = 2, kSymbol = 22, kGlyphIndexes = 65, kPDFDoc = 66 };
-
 template <class CharacterOf>
 bool fill(EncodingMap& map, CharacterOf characterOf) {
   for (size_t code = 0; code < map.size(); ++code) map[code] = characterOf(static_cast<uint8_t>(code));
@@ -40,13 +38,13 @@ constexpr std::pair<char32_t, char32_t> kStandIns[] = {{0x00A0, 0x0020}, {0x03BC
 
 bool InitCodePageMap(int32_t codePage, char16_t base, EncodingMap& map) {
   switch (codePage) {
-    case kWinAnsi:
+    case cp1252:
       return fill(map, DEDIRO::WinAnsiToUnicode);
-    case kSymbol:
+    case cpSymbol:
       return fill(map, [&](uint8_t code) { return static_cast<char16_t>(base + code); });
-    case kGlyphIndexes:
+    case cpGlyphIndexes:
       return fill(map, [](uint8_t code) { return char16_t{code}; });
-    case kPDFDoc:
+    case cpPDFDocEnc:
       fill(map, [](uint8_t code) { return DEDIRO::PDFDocToUnicode(code); });
       map[0x7F] = map[0x9F] = 0;
       return true;

@@ -1,10 +1,10 @@
-// The 8-bit code pages of fonts, numbered 0 to 68 as the script constants are.
+// The 8-bit code pages of fonts, by the constants that callers use.
 //
 //   EncodingMap map;
 //   if (InitCodePageMap(codePage, 0, map)) codes = ReverseEncoding(map);
 //   std::optional<uint8_t> code = codes.UnicodeToCode(0x20AC);  // none: the code page lacks the character
 //
-// The multi-byte code pages 40 to 56 are in cjk.h.
+// The multi-byte code pages, from cpCJK_Big5_Uni to cpCJK_JOHAB_Uni, are in cjk.h.
 #pragma once
 
 #include <array>
@@ -12,16 +12,18 @@
 #include <optional>
 #include <utility>
 
+#include "public/constants.h"
+
 namespace DRV_FONT {
 
 // The character of every code, 0 for none.
 using EncodingMap = std::array<char16_t, 256>;
 
-// False, and the map is left as it is, when the code page has no map. `base` is the first character of the
-// symbol code page 22.
+// False, and the map is left as it is, when the code page has no map. `base` is the first character of
+// cpSymbol.
 bool InitCodePageMap(int32_t codePage, char16_t base, EncodingMap& map);
 
-constexpr bool isHebrewCodePage(int32_t codePage) { return codePage == 5 || codePage == 15; }
+constexpr bool isHebrewCodePage(int32_t codePage) { return codePage == cp1255 || codePage == cp8859_8; }
 
 // The way back, built once for an encoding map.
 class ReverseEncoding {
