@@ -45,6 +45,5 @@ class Texts : public Untraced {
 };
 using AnsiTexts = Texts<&StringArg::GetAnsi>;
 using Utf8Texts = Texts<&StringArg::GetUTF8>;
-using DirectTexts = Texts<&StringArg::GetRaw>;
 
 }  // namespace plugin

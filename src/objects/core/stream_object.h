@@ -1,9 +1,7 @@
 // Small things that several object classes share.
 #pragma once
 
-#include <array>
 #include <cstdint>
-#include <map>
 
 #include "foundation/stream.h"
 #include "objects/core/key_writer.h"
@@ -32,8 +30,5 @@ void WriteFunctionRefs(KeyWriter& keys, const List& functions) {
     keys.Refs("/Function", functions);
   }
 }
-
-// Objects by the MD5 digest of what they were made from, so that the same source gives the same object again.
-using KeyedObjects = std::map<std::array<uint8_t, 16>, DEDIRO::CBaseObject*>;
 
 }  // namespace Vidudi
