@@ -5,6 +5,10 @@
 //   image.LoadFromStream(file, 1, {.width = 200, .height = 0}, esDeviceRGB);
 //   // image.encoded has the data; buffer, compression and the transparent colour tell how to describe it
 //
+// The pictures of a document are loaded by CPDFImage (objects/image/load.cpp), which takes the steps in here
+// one by one, and copies what a PDF can hold as it is. LoadFromStream and SetRawImage of this class serve
+// those who need no PDF.
+//
 // The operations throw CDrvException. The functions at the end answer questions about image files without
 // decoding them; they return 0 or a negative code.
 #pragma once

@@ -25,7 +25,7 @@ namespace DRV_FONT {
 struct TCMapProgram {
   std::vector<uint8_t> program;
   std::string cmapName;
-  uint32_t objectNumber = 0;  // set by the font object that writes it
+  uint32_t objectNumber = 0;  // not used: the stream that holds it is an object itself
   std::string ordering;
   std::string registry;
   int32_t supplement = 0;

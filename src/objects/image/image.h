@@ -96,7 +96,7 @@ class CPDFImage : public DEDIRO::CBaseResource, public DEDIRO::CImage {
   void ClearFilters();
 
  private:
-  // Loading (image_load.cpp).
+  // Loading (load.cpp).
   bool copyJPEG(DEDIRO::IDecoder& decoder, DEDIRO::CStream& stream, int32_t index,
                 const DEDIRO::PlacedSize& size, const ImageTarget& target);
   bool copyPNG(DEDIRO::IDecoder& decoder, DEDIRO::CStream& stream, const DEDIRO::PlacedSize& size,

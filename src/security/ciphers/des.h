@@ -1,4 +1,4 @@
-// DES and triple DES (FIPS 46-3), for decryption with ciphers/cbc64.h.
+// DES and triple DES (FIPS 46-3), for decryption with security/ciphers/cbc64.h.
 #pragma once
 
 #include <array>

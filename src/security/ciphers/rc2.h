@@ -1,4 +1,4 @@
-// RC2 (RFC 2268), for decryption with ciphers/cbc64.h.
+// RC2 (RFC 2268), for decryption with security/ciphers/cbc64.h.
 #pragma once
 
 #include <array>

@@ -1,5 +1,6 @@
 // Reading certificate files (PKCS#12, RFC 7292) that are checked and locked with a password: binary files
-// with a MAC of SHA-1, and the ciphers of pkcs12/pbe.h. A wrong password fails with Reason::kWrongMac.
+// with a MAC of SHA-1, and the ciphers of security/pkcs12/pbe.h. A wrong password fails with
+// Reason::kWrongMac.
 #pragma once
 
 #include <string_view>
