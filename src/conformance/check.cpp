@@ -121,8 +121,8 @@ void refuseWhatCannotBeDeleted(Document& doc) {
   if (std::ranges::any_of(doc.templates, isPostScript)) throw CDrvException(kHasPostScript);
 }
 
-void buildContents(Check& check, PlainColors meaning) {
-  const DefaultSpaceSource defaults = defaultSpacesOf(check, meaning);
+void buildContentsBy(Check& check, ColorMeaning meaning) {
+  const DefaultSpaceSource defaults = defaultSpacesFor(check, meaning);
   const ContentPass build = [&](CPDFPage& content) {
     return buildPDFAContent(check.context, content, check.options, check.stats.colorUsage, defaults);
   };
@@ -144,19 +144,27 @@ uint32_t colorUsageOf(const Check& check) {
   return check.stats.colorUsage | (check.context.doc.findings->pagesImported ? cuGray : 0u);
 }
 
-// Colours keep the meaning that the output intent gives them, unless it leaves some of the document out.
-bool buildByIntent(Check& check) {
-  const Document& doc = check.context.doc;
-  if (doc.resources->outputIntents.empty()) return false;
+// False when the colours cannot all have this meaning: then another pass has to give them a different one.
+bool tryToBuild(Check& check, ColorMeaning meaning) {
   const uint32_t before = check.stats.colorUsage;
-  bool isCovered = false;
+  bool isRight = false;
   const int32_t code = codeOf([&] {
-    buildContents(check, PlainColors::OfIntent);
-    isCovered = isCoveredByIntent(doc, colorUsageOf(check));
+    buildContentsBy(check, meaning);
+    const bool isCovered = isCoveredByIntent(check.context.doc, colorUsageOf(check));
+    isRight = meaning != ColorMeaning::OfIntent || (isCovered && !check.intentMisleads);
   });
   if (code < 0 && errorNumber(code) != errorNumber(kMixedDeviceSpaces)) throw CDrvException(code);
-  if (!isCovered) check.stats.colorUsage = before;
-  return isCovered;
+  if (!isRight) check.stats.colorUsage = before;
+  return isRight;
+}
+
+// Builds the contents once for most documents, and again where the output intent leaves some colours out or
+// would change them, or where a caller without profiles has colours of several kinds.
+void buildContents(Check& check) {
+  const bool hasIntent = !check.context.doc.resources->outputIntents.empty();
+  if (hasIntent && tryToBuild(check, ColorMeaning::OfIntent)) return;
+  if (check.onReplaceProfile) return buildContentsBy(check, ColorMeaning::OfComingIntent);
+  if (!tryToBuild(check, ColorMeaning::OfComingIntent)) buildContentsBy(check, ColorMeaning::OfAnyProfile);
 }
 
 void removeUncheckedParts(const UsedResources& used) {
@@ -184,13 +192,14 @@ int32_t convertToPDFA(Check& check) {
   checkProfileVersions(check);
 
   deleteUnusableIntents(doc);
-  if (!buildByIntent(check)) buildContents(check, PlainColors::OfDefaultSpaces);
+  buildContents(check);
   const bool hasAllFonts = embedFonts(check);
   UsedResources used(check.options);
   collectGlyphs(check, used);
   checkFontsPDFA(doc);
   removeUncheckedParts(used);
 
+  if (check.intentMisleads) retireAll(doc, doc.resources->outputIntents);
   const TNeededIntent needed = settleIntentForPDFA(doc, colorUsageOf(check));
   reportDeletions(check);
   const bool isOnlyChecked = check.Has(coNoFontEmbedding) && doc.resources->outputIntents.empty();

@@ -33,6 +33,7 @@ struct Check {
   TOnFontNotFoundProc onFontNotFound;
   TOnReplaceICCProfile onReplaceProfile;
   TConformanceStats stats = {};
+  bool intentMisleads = false;  // plain colours of some file would change under the document's output intent
 };
 
 // Reads one page, form or appearance. 0 or a negative code.

@@ -1,6 +1,9 @@
 #include "conformance/colors.h"
 
 #include <algorithm>
+#include <array>
+#include <string>
+#include <unordered_map>
 
 #include "content/color/profiles.h"
 #include "document/state/resources.h"
@@ -21,9 +24,22 @@ bool isUsable(DEDIRO::CStream& profile, size_t components) {
 }
 bool isUsable(CICCBasedColorSpace& space) { return isUsable(space.profile, space.components); }
 
-bool isUsable(CPDFOutputIntent& intent) {
+DEDIRO::CStream& profileOf(CPDFOutputIntent& intent) {
   auto* shared = dynamic_cast<DEDIRO::CStream*>(intent.sharedProfile);
-  return isUsable(shared ? *shared : intent.profile, static_cast<size_t>(intent.profile.components));
+  return shared ? *shared : intent.profile;
+}
+bool isUsable(CPDFOutputIntent& intent) {
+  return isUsable(profileOf(intent), static_cast<size_t>(intent.profile.components));
+}
+
+bool isSame(const DEDIRO::CStream& profile, const DEDIRO::CStream& other) {
+  return std::ranges::equal(profile.Contents(), other.Contents());
+}
+
+// As viewers take plain RGB of which nobody says anything.
+bool isSRGB(CPDFOutputIntent& intent) {
+  TICCProfileInfo info;
+  return CheckICCProfile(info, profileOf(intent)) >= 0 && info.description.find("sRGB") != std::string::npos;
 }
 
 int32_t profileTypeOf(const IPDFColorSpace& space) {
@@ -54,6 +70,71 @@ bool covers(const CPDFOutputIntent& intent, TNeededIntent needed) {
   if (intent.colorKind == esDeviceCMYK) return needed != niRGB;
   return intent.colorKind == esDeviceGray && needed != niRGB && needed != niCMYK;
 }
+
+class DefaultSpaces {
+ public:
+  DefaultSpaces(Check& check, ColorMeaning meaning) : check_(check), meaning_(meaning) {
+    const auto& intents = check.context.doc.resources->outputIntents;
+    if (!intents.empty()) intent_ = intents[0].get();
+  }
+
+  int32_t Find(const PlainColors& colors, IPDFColorSpace*& space) {
+    if (CPDFOutputIntent* own = intentOfFile(colors)) return findForFile(*own, space);
+    if (meaning_ == ColorMeaning::OfIntent && intent_ && intent_->colorKind == colors.kind) {
+      return findBesideIntent(colors, space);
+    }
+    return colors.use == PlainColors::BehindOtherSpaces ? kNoDefaultSpace : ask(colors.kind, space);
+  }
+
+ private:
+  // Null when the file says nothing of such colours, or the document never had any such word.
+  CPDFOutputIntent* intentOfFile(const PlainColors& colors) const {
+    CPDFOutputIntent* own = colors.resources.fileIntent;
+    const bool counts = own && own->colorKind == colors.kind && (intent_ || check_.onReplaceProfile);
+    return counts && isUsable(*own) ? own : nullptr;
+  }
+
+  int32_t findForFile(CPDFOutputIntent& own, IPDFColorSpace*& space) {
+    const auto [known, isNew] = spaces_.try_emplace(&own);
+    const bool isCovered =
+        isNew && meaning_ == ColorMeaning::OfIntent && intent_ && isSame(own.profile, profileOf(*intent_));
+    if (isNew && !isCovered) known->second = colorSpaceOfProfile(check_.context, own.profile);
+    space = known->second;
+    return space ? 0 : kNoDefaultSpace;
+  }
+
+  // The intent speaks for its own file, for what is drawn here and, when it is the caller's, for all files
+  // that have none.
+  int32_t findBesideIntent(const PlainColors& colors, IPDFColorSpace*& space) {
+    const bool isOther = colors.resources.fileIntent && intent_->isImported;
+    if (!isOther || colors.use == PlainColors::OnlyChosen) return kNoDefaultSpace;
+    const int32_t code = ask(colors.kind, space);
+    if (code == 0) {
+      const auto* icc = dynamic_cast<const CICCBasedColorSpace*>(space);
+      return icc && isSame(icc->profile, profileOf(*intent_)) ? kNoDefaultSpace : 0;
+    }
+    if (colors.kind == esDeviceRGB && !isSRGB(*intent_)) check_.intentMisleads = true;
+    return code;
+  }
+
+  // A caller who has no profile is not asked for each content again.
+  int32_t ask(int32_t kind, IPDFColorSpace*& space) {
+    if (!check_.onReplaceProfile && meaning_ != ColorMeaning::OfAnyProfile) return kNoDefaultSpace;
+    bool& isDeclined = declined_[kind == esDeviceRGB];
+    if (isDeclined) return kNoDefaultSpace;
+    const auto setDefault = kind == esDeviceRGB ? setDefaultRGB : setDefaultCMYK;
+    const int32_t code = setDefault(check_.context, check_.data, check_.onReplaceProfile, space);
+    isDeclined = code == kNoDefaultSpace;
+    return code;
+  }
+
+  Check& check_;
+  ColorMeaning meaning_;
+  CPDFOutputIntent* intent_ = nullptr;  // of the document
+  // By the intent of a file; null where the document's says the same.
+  std::unordered_map<const CPDFOutputIntent*, IPDFColorSpace*> spaces_;
+  std::array<bool, 2> declined_{};  // for CMYK and RGB
+};
 
 }  // namespace
 
@@ -93,15 +174,11 @@ void checkProfileVersions(Check& check) {
   }
 }
 
-DefaultSpaceSource defaultSpacesOf(Check& check, PlainColors meaning) {
-  return [&check, meaning](int32_t kind, IPDFColorSpace*& space) {
-    const auto& intents = check.context.doc.resources->outputIntents;
-    const bool hasIntent =
-        meaning == PlainColors::OfIntent && !intents.empty() && intents[0]->colorKind == kind;
-    if (hasIntent) return kNoDefaultSpace;
-    const auto setDefault = kind == esDeviceRGB ? setDefaultRGB : setDefaultCMYK;
-    return setDefault(check.context, check.data, check.onReplaceProfile, space);
-  };
+DefaultSpaceSource defaultSpacesFor(Check& check, ColorMeaning meaning) {
+  return
+      [defaults = DefaultSpaces(check, meaning)](const PlainColors& colors, IPDFColorSpace*& space) mutable {
+        return defaults.Find(colors, space);
+      };
 }
 
 void deleteUnusableIntents(Document& doc) {
@@ -111,7 +188,8 @@ void deleteUnusableIntents(Document& doc) {
 
 bool isCoveredByIntent(const Document& doc, uint32_t colorUsage) {
   const auto& intents = doc.resources->outputIntents;
-  return !intents.empty() && covers(*intents[0], intentFor(colorUsage));
+  const TNeededIntent needed = intentFor(colorUsage);
+  return !intents.empty() && covers(*intents[0], needed);
 }
 
 TNeededIntent settleIntentForPDFA(Document& doc, uint32_t colorUsage) {

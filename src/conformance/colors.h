@@ -8,10 +8,14 @@ namespace Vidudi {
 void deleteTransferFunctions(Check& check);
 // The caller is asked to replace each profile that is newer than version 2, or does not suit its space.
 void checkProfileVersions(Check& check);
-// What device colours mean: what the output intent of the document says, where it is for such colours, or
-// else what the default spaces do, which have the caller's profiles.
-enum class PlainColors { OfIntent, OfDefaultSpaces };
-DefaultSpaceSource defaultSpacesOf(Check& check, PlainColors meaning);
+// What plain colours mean, unless they come from a file whose output intent says something else. Where the
+// caller gives profiles, these go before an intent that is still to come.
+enum class ColorMeaning {
+  OfIntent,        // that the document has
+  OfComingIntent,  // that the caller will add
+  OfAnyProfile,    // of the document, where colours of several kinds leave no other way
+};
+DefaultSpaceSource defaultSpacesFor(Check& check, ColorMeaning meaning);
 
 // Of several intents none stays, nor does one whose profile is too new.
 void deleteUnusableIntents(Document& doc);

@@ -327,6 +327,57 @@ TEST_F(Conformance, PlainColoursDoNotTakeTheProfileOfAPicture) {
   EXPECT_EQ(intent, show("pages/1/Resources/ColorSpace/DefaultRGB/2")) << "equal profiles are stored once";
 }
 
+TEST_F(Conformance, PlainColoursOfEachFileKeepTheirMeaning) {
+  const auto add = [&](const std::string& profile) {
+    const std::string intent =
+        "/OutputIntents[<</S/GTS_PDFA1/OutputConditionIdentifier(X)/DestOutputProfile 5 0 R>>]";
+    const std::string file =
+        profile.empty()
+            ? Input{"1 0 0 rg 0 0 9 9 re f"}.File()
+            : Input{"1 0 0 rg 0 0 9 9 re f", "", {StreamOf(ReadFile(profile), "/N 3")}, "", intent}.File();
+    rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage | ifPrepareForPDFA);
+    open(file);
+    rbpdfImportPDFFile(pdf, rbpdfGetPageCount(pdf) + 1, 1, 1);
+  };
+  const std::string adobe = kProfiles + "a98.icc", wide = kProfiles + "rommrgb.icc";
+  const struct {
+    std::vector<std::string> profiles;  // of the files, one a page
+    bool hasCallback;
+    int32_t needed;
+    std::string saying;  // the pages that have a /DefaultRGB
+  } cases[] = {
+      {{"", adobe}, true, niNone, "1"},      {{adobe, ""}, true, niNone, "2"},
+      {{"", adobe}, false, niRGB, "2"},      {{adobe, wide}, false, niNone, "2"},
+      {{adobe, adobe}, true, niNone, ""},    {{"", kRGBProfile}, false, niNone, ""},
+      {{"", kRGBProfile}, true, niNone, ""}, {{"", ""}, false, niRGB, ""},
+  };
+  for (const auto& [profiles, hasCallback, needed, saying] : cases) {
+    startAgain();
+    for (const std::string& profile : profiles) add(profile);
+    EXPECT_EQ(hasCallback ? checkWithProfiles() : check(), needed) << pdf.TakeErrors();
+    if (needed != niNone) rbpdfAddRenderingIntent(pdf, kRGBProfile.c_str());
+    close();
+    std::string found;
+    for (const char* page : {"1", "2"}) {
+      const std::string spaces = show("pages/" + std::string(page) + "/Resources");
+      if (spaces.find("/DefaultRGB") != std::string::npos) found += page;
+    }
+    EXPECT_EQ(found, saying) << profiles[0] << " " << profiles[1] << hasCallback;
+    const bool hasTwoProfiles = profiles[1] == adobe && !saying.empty();
+    EXPECT_TRUE(!hasTwoProfiles || IsPDFA(path));
+  }
+}
+
+TEST_F(Conformance, TheProfileOfAPictureStandsInOnlyWhereColoursOfSeveralKindsLeaveNoOtherWay) {
+  const std::vector<std::string> profile = {StreamOf(ReadFile(kProfiles + "a98.icc"), "/N 3")};
+  const std::string resources = "/ColorSpace<</C[/ICCBased 5 0 R]>>";
+  merge(Input{"/C cs 0 0 9 9 re f 1 0 0 rg 0 0 9 9 re f", resources, profile}.File());
+  EXPECT_EQ(check(), niRGB);
+  startAgain();
+  merge(Input{"/C cs 0 0 9 9 re f 1 0 0 rg 0 0 9 9 re f 1 0 0 0 k 0 0 9 9 re f", resources, profile}.File());
+  EXPECT_EQ(check(), niCMYK);
+}
+
 TEST_F(Conformance, AnInlinePictureAsksForAnIntentOfItsColours) {
   merge(Input{"BI/W 1/H 1/BPC 8/CS/CMYK/Intent/Odd ID abcd EI"}.File());
   EXPECT_EQ(checkWithProfiles(), niCMYK);

@@ -12,7 +12,7 @@ namespace Vidudi {
 namespace {
 
 int32_t noStep(CPDFPage&) { return 0; }
-int32_t noSpace(int32_t, IPDFColorSpace*&) { return -1; }
+int32_t noSpace(const PlainColors&, IPDFColorSpace*&) { return -1; }
 
 std::string levels(int count) {
   std::string content;
@@ -93,7 +93,7 @@ TEST(Standards, DefaultSpacesGoWhereReadersLookForThem) {
   CPDFPage& own = newTemplate(scene.context, {0, 0, 9, 9});
   own.content.Write("0 1 0 0 k f");
   scene.Page().AddResourceAs(own, "/Own");
-  const auto makeSpace = [&](int32_t, IPDFColorSpace*& space) {
+  const auto makeSpace = [&](const PlainColors&, IPDFColorSpace*& space) {
     space = &scene.context.doc.Create<CCalRGBColorSpace>();
     return 0;
   };

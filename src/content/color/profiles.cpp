@@ -104,6 +104,13 @@ int32_t createICCBasedColorSpace(Context& context, const char* path) {
   return ImageColorSpaces(doc.colorSpaces, context.names, doc.pdfVersion).CreateICCColorSpaceObj(profile);
 }
 
+IPDFColorSpace* colorSpaceOfProfile(Context& context, CStream& profile) {
+  Document& doc = context.doc;
+  return byHandle(
+      doc.colorSpaces,
+      ImageColorSpaces(doc.colorSpaces, context.names, doc.pdfVersion).CreateICCColorSpaceObj(profile));
+}
+
 int32_t replaceICCProfile(Context& context, int32_t colorSpace, const char* path) {
   auto* space = findColorSpace<CICCBasedColorSpace>(context, colorSpace);
   if (!space) return kInvalidHandle;

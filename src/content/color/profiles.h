@@ -14,6 +14,8 @@ namespace Vidudi {
 
 // The same profile gives the same space.
 int32_t createICCBasedColorSpace(Context& context, const char* path);
+// Null for a profile that cannot be used.
+IPDFColorSpace* colorSpaceOfProfile(Context& context, DEDIRO::CStream& profile);
 int32_t replaceICCProfile(Context& context, int32_t colorSpace, const char* path);
 
 // 0 also when the document has an intent of that description already.

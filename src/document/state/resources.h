@@ -68,6 +68,7 @@ struct ResourceState {
   IPDFColorSpace* defaultCMYK = nullptr;
 
   OwnedList<CPDFOutputIntent> outputIntents;
+  OwnedList<CPDFOutputIntent> fileIntents;  // of imported files, for PageResources::fileIntent; not written
   bool intentsForPDFA = false;  // whatever the version of the document says; set by the conversion
 };
 

@@ -1,7 +1,6 @@
 #include "import/engine/catalog.h"
 
 #include <algorithm>
-#include <memory>
 #include <set>
 #include <unordered_set>
 #include <utility>
@@ -17,13 +16,12 @@
 #include "import/engine/input.h"
 #include "import/engine/pages.h"
 #include "import/file/keys.h"
-#include "import/file/streams.h"
 #include "import/interactive/actions.h"
 #include "import/interactive/fields.h"
 #include "import/interactive/files.h"
 #include "import/interactive/layers.h"
+#include "import/resources/output_intents.h"
 #include "import/structure/structure_tree.h"
-#include "objects/color/icc_header.h"
 
 namespace Vidudi {
 namespace {
@@ -124,38 +122,9 @@ void importNamedDests(Import& importer) {
     add(TDualString(name.text().substr(1), true), value);
 }
 
-constexpr KeyRow<CPDFOutputIntent> kIntentKeys[] = {
-    {"/OutputConditionIdentifier", into<&CPDFOutputIntent::conditionIdentifier>},
-    {"/Info", into<&CPDFOutputIntent::info>},
-    {"/OutputCondition", into<&CPDFOutputIntent::condition>},
-    {"/RegistryName", into<&CPDFOutputIntent::registryName>},
-};
-
-void readIntentProfile(const Dict& stream, CPDFOutputIntent& intent) {
-  intent.profile.AttachBuffer(decodeStream(stream));
-  TICCProfileInfo header;
-  throwIfFailed(CheckICCProfileHeader(header, intent.profile));
-  intent.colorKind = header.colorKind;
-  if (!stream["/N"].Get(intent.profile.components)) throw CDrvException(kBadDictionary);
-  intent.profile.components = static_cast<int32_t>(header.components);  // /N may be wrong
-}
-
 void importOutputIntents(Import& importer) {
   OwnedList<CPDFOutputIntent>& intents = importer.context.doc.resources->outputIntents;
-  if (!intents.empty()) return;
-  std::unordered_set<uint32_t> profiles;
-  for (const Value& value : importer.file.Catalog()["/OutputIntents"].AsArray()) {
-    const Dict dict = value.AsDict();
-    if (!dict.Has("/OutputConditionIdentifier")) return;
-    auto intent = std::make_unique<CPDFOutputIntent>();
-    readKeys(dict, *intent, kIntentKeys);
-    if (const Value profile = dict["/DestOutputProfile"]) {
-      // Intents that share a profile differ in their standard alone, which the document decides.
-      if (!profiles.insert(profile.ObjectNumber()).second) continue;
-      readIntentProfile(profile.AsDict(), *intent);
-    }
-    intents.push_back(std::move(intent));
-  }
+  if (intents.empty()) readOutputIntents(importer, intents);
 }
 
 void addDocInfo(Import& importer) {

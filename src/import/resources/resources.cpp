@@ -13,6 +13,7 @@
 #include "import/resources/color_spaces.h"
 #include "import/resources/fonts.h"
 #include "import/resources/graphics_states.h"
+#include "import/resources/output_intents.h"
 #include "import/resources/patterns.h"
 #include "import/resources/required.h"
 #include "import/resources/xobjects.h"
@@ -150,6 +151,7 @@ const CBaseResource* readEntry(Import& importer, const ResourceKindRow& kind, co
 
 ContentNames readResources(Import& importer, const Value& resources, const ContentNames& names,
                            PageResources& target) {
+  target.fileIntent = intentOfColors(importer);
   const std::vector<ResourceList> lists = listsIn(importer, resources);
   ContentNames open;
   std::pmr::monotonic_buffer_resource memory;  // a content may name many: no allocation for each

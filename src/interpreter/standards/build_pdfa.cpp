@@ -105,18 +105,16 @@ class CBuildPDFA : public ContentLimits {
   int32_t AddDefaultSpaces(PageResources& resources, uint32_t& usage) {
     const uint32_t chosen = std::exchange(chosen_, 0);
     for (const DefaultSpace& wanted : kDefaultSpaces) {
-      const bool isUncovered = (chosen & wanted.usage) && !(usage & wanted.indirectUsage);
-      if (!(usage & wanted.usage) && !isUncovered) continue;
+      if (!((usage | chosen) & wanted.usage) && !(usage & wanted.indirectUsage)) continue;
       if (!resources.FindResourceByName(DEDIRO::ResourceKind::ColorSpace, wanted.name)) {
-        if (declined_ & wanted.usage) continue;
+        const PlainColors::Use use = usage & wanted.usage           ? PlainColors::Painted
+                                     : usage & wanted.indirectUsage ? PlainColors::BehindOtherSpaces
+                                                                    : PlainColors::OnlyChosen;
         IPDFColorSpace* space = nullptr;
-        const int32_t result = defaults_(wanted.kind, space);
+        const int32_t result = defaults_({wanted.kind, use, resources}, space);
         if (context_.Stopped()) return kCanceled;
         if (result < -1) return result;
-        if (result != 0) {
-          declined_ |= wanted.usage;
-          continue;
-        }
+        if (result != 0) continue;
         space->SetInUse();
         if (const int32_t code = resources.AddResourceAs(*space, wanted.name); code < 0) return code;
       }
@@ -223,8 +221,7 @@ class CBuildPDFA : public ContentLimits {
   Context& context_;
   const DefaultSpaceSource& defaults_;
   uint32_t usage_ = 0;
-  uint32_t chosen_ = 0;    // by the innermost content
-  uint32_t declined_ = 0;  // the caller has no profile for these, and is not asked for each form again
+  uint32_t chosen_ = 0;  // by the innermost content
   std::vector<OuterColors> outer_;
 };
 

@@ -41,9 +41,18 @@ struct TConformanceStats {
   uint32_t prohibitedAnnots = 0;
 };
 
-// Gives the document's default space for esDeviceRGB or esDeviceCMYK: 0 with the space, -1 when there is none
-// to be had, or a negative code. Usually setDefaultRGB or setDefaultCMYK (content/color/profiles.h).
-using DefaultSpaceSource = std::function<int32_t(int32_t kind, IPDFColorSpace*& space)>;
+// Colours of a content whose meaning is left to the device, or to the output intent.
+struct PlainColors {
+  enum Use { Painted, OnlyChosen, BehindOtherSpaces };
+
+  int32_t kind;  // esDeviceRGB or esDeviceCMYK
+  Use use;
+  const PageResources& resources;  // of the content
+};
+
+// Gives the default space for such colours: 0 with the space, -1 when there is none to be had or none needed,
+// or a negative code.
+using DefaultSpaceSource = std::function<int32_t(const PlainColors& colors, IPDFColorSpace*& space)>;
 
 // Treats the annotations and fields of a page, before its content is read. 0 or a negative code.
 using PageStep = std::function<int32_t(CPDFPage& page)>;

@@ -30,6 +30,7 @@ class CPDFOutputIntent : public DEDIRO::CBaseObject {
   DEDIRO::TDualString condition;            // a description of the printing condition
   DEDIRO::TDualString info;                 // the same in more words
   DEDIRO::TDualString registryName;
+  bool isImported = false;
   bool pdfA = false;  // for PDF/A, otherwise for PDF/X; the document decides before it is written
 
  private:

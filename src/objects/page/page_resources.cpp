@@ -134,6 +134,7 @@ void PageResources::AddResourcesOf(const PageResources& other) {
   for (const ResourceUse& use : other.uses_) {
     if (use.resource) AddResourceLike(use, *use.resource);
   }
+  if (!fileIntent) fileIntent = other.fileIntent;
 }
 
 // Images and templates share one dictionary, and with it their names.

@@ -17,6 +17,8 @@
 
 namespace Vidudi {
 
+class CPDFOutputIntent;
+
 class PageResources {
  public:
   PageResources();
@@ -46,6 +48,10 @@ class PageResources {
   DEDIRO::CBaseResource* FindResourceByName(DEDIRO::ResourceKind kind, std::string_view name) const;
   DEDIRO::CBaseResource* GetDefaultCMYK() const;
   DEDIRO::CBaseResource* GetDefaultRGB() const;
+
+  // Says what the plain colours of an imported content mean, or has no profile when the file does not say.
+  // Null for what is drawn here.
+  CPDFOutputIntent* fileIntent = nullptr;
 
  protected:
   void writeResources(KeyWriter& keys) const;  // "/Resources"
