@@ -517,6 +517,23 @@ TEST_F(Conformance, AFontThatLosesItsEncodingStillTellsItsText) {
   EXPECT_EQ(says("pdftotext", "-"), "xy");
 }
 
+TEST_F(Conformance, ReplacingTheProfileOfAColourSpaceLeavesTheOutputIntent) {
+  rbpdfSetPDFVersion(pdf, pvPDFA_2005);
+  const int32_t space = rbpdfCreateICCBasedColorSpace(pdf, kRGBProfile.c_str());
+  rbpdfAppend(pdf);
+  rbpdfSetExtColorSpace(pdf, space);
+  rbpdfSetFillColor(pdf, PDF_RED);
+  rbpdfRectangle(pdf, 10, 10, 50, 50, fmFill);
+  rbpdfEndPage(pdf);
+  rbpdfAddRenderingIntent(pdf, kRGBProfile.c_str());
+  rbpdfReplaceICCProfile(pdf, space, (kProfiles + "a98.icc").c_str());
+  close();
+  const std::string profile = "trailer/Root/OutputIntents/1/DestOutputProfile";
+  std::string expected = OutputOf("cksum < " + kRGBProfile);
+  std::erase_if(expected, [](char c) { return c == ' ' || c == '\n'; });
+  EXPECT_EQ(says("mutool show -b", profile + " | cksum"), expected);
+}
+
 TEST_F(Conformance, AnImportedFontKeepsItsSecondSpaceAndHyphen) {
   rbpdfAppend(pdf);
   rbpdfSetFontA(pdf, "Liberation Sans", fsRegular, 12, true, cp1252);

@@ -120,6 +120,9 @@ int32_t replaceICCProfile(Context& context, int32_t colorSpace, const char* path
   if (const int32_t code = CheckICCProfile(info, profile); code < 0) return code;
   if (info.components != space->components) return kProfileLacksColorSpace;
   if (isTooNewForStandards(info)) return kICCVersionUnsupported;
+  for (const auto& intent : context.doc.resources->outputIntents) {  // it keeps its own copy
+    if (intent->sharedProfile == &space->profile) intent->sharedProfile = nullptr;
+  }
   space->profile.Truncate(0);
   return profile.WriteTo(space->profile) < 0 ? space->profile.GetError() : 0;
 }
