@@ -1,8 +1,29 @@
 #include "pdffonts/to_unicode.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Vidudi {
+
+bool joinMeanings(const DRV_FONT::ICMap& cmap, CodeMeanings& meanings) {
+  constexpr uint16_t kCodes = 256;
+  CodeMeanings all;
+  bool isLonger = false;
+  auto other = meanings.begin();
+  for (uint16_t code = 0; code < kCodes; ++code) {
+    const bool hasOther = other != meanings.end() && other->first == code;
+    std::u16string text = cmap.CodeToUnicode(code);
+    if (!text.empty() && text[0] != 0) {
+      all.emplace_back(code, std::move(text));
+    } else if (hasOther) {
+      all.push_back(std::move(*other));
+      isLonger = true;
+    }
+    if (hasOther) ++other;
+  }
+  meanings = std::move(all);
+  return isLonger;
+}
 
 void writeToUnicodeCMap(DEDIRO::CStream& out, const CodeMeanings& meanings, CodeLength length) {
   constexpr size_t kLongestBlock = 100;  // entries of a section of a CMap

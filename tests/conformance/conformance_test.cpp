@@ -501,20 +501,27 @@ TEST_F(Conformance, ASymbolFontWithATextMapIsOneOfTheStandardFonts) {
 }
 
 TEST_F(Conformance, AFontThatLosesItsEncodingStillTellsItsText) {
-  const std::string file =
-      Input{"BT/F 20 Tf 20 20 Td(ab)Tj ET",
-            "/Font<</F 5 0 R>>",
-            {"<</Type/Font/Subtype/TrueType/BaseFont/ABCDEF+T/FirstChar 97/LastChar 98/Widths[556 556]"
-             "/Encoding<</Differences[97/x/y]>>/FontDescriptor 6 0 R>>",
-             "<</FontName/ABCDEF+T/Flags 4/FontBBox[0 -200 1000 900]/FontFile2 7 0 R>>",
-             StreamOf(ReadFile("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf"))}}
-          .File();
-  rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage | ifPrepareForPDFA);
-  open(file);
-  rbpdfImportPDFFile(pdf, 1, 1, 1);
-  EXPECT_EQ(check(), niGray) << pdf.TakeErrors();
-  close();
-  EXPECT_EQ(says("pdftotext", "-"), "xy");
+  const std::string program = ReadFile("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf");
+  const std::string shortMap =
+      "1 begincodespacerange<00><ff>endcodespacerange 1 beginbfchar<61><03B1>endbfchar";
+  for (const bool hasMap : {false, true}) {
+    startAgain();
+    const std::string font =
+        "<</Type/Font/Subtype/TrueType/BaseFont/ABCDEF+T/FirstChar 97/LastChar 98/Widths[556 556]"
+        "/Encoding<</Differences[97/x/y]>>/FontDescriptor 6 0 R";
+    const std::string file = Input{
+        "BT/F 20 Tf 20 20 Td(ab)Tj ET",
+        "/Font<</F 5 0 R>>",
+        {font + (hasMap ? "/ToUnicode 8 0 R>>" : ">>"),
+         "<</FontName/ABCDEF+T/Flags 4/FontBBox[0 -200 1000 900]/FontFile2 7 0 R>>", StreamOf(program),
+         StreamOf(shortMap)}}.File();
+    rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage | ifPrepareForPDFA);
+    open(file);
+    rbpdfImportPDFFile(pdf, 1, 1, 1);
+    EXPECT_EQ(check(), niGray) << pdf.TakeErrors();
+    close();
+    EXPECT_EQ(says("pdftotext", "-"), hasMap ? "αy" : "xy");
+  }
 }
 
 TEST_F(Conformance, ReplacingTheProfileOfAColourSpaceLeavesTheOutputIntent) {

@@ -16,6 +16,7 @@
 #include "import/resources/resources.h"
 #include "pdffonts/font_flags.h"
 #include "pdffonts/imported/type3_font.h"
+#include "pdffonts/pdf_cmap.h"
 #include "pdffonts/to_unicode.h"
 
 namespace Vidudi {
@@ -77,19 +78,20 @@ void probeProgram(TImportedFontRecord& record) {
 }
 
 struct EncodingTexts {
-  std::map<const CPDFEncoding*, CPDFStreamObj*> streams;
+  std::map<std::pair<const CPDFEncoding*, const CPDFStreamObj*>, CPDFStreamObj*> streams;
 };
 
-// A ToUnicode CMap that says what an encoding said.
-CPDFStreamObj* textsOf(Import& importer, const CPDFEncoding& encoding) {
-  CPDFStreamObj*& stream = importer.State<EncodingTexts>().streams[&encoding];
+// A ToUnicode CMap that says what that of the font and its encoding said; the font's own where that is all.
+CPDFStreamObj* textsOf(Import& importer, const CPDFEncoding& encoding, CPDFStreamObj* toUnicode) {
+  CPDFStreamObj*& stream = importer.State<EncodingTexts>().streams[{&encoding, toUnicode}];
   if (stream) return stream;
   CodeMeanings meanings;
   for (uint16_t code = 0; code <= kLastCode; ++code) {
     std::u16string text = DRV_FONT::GlyphNameToText(encoding.GlyphName(static_cast<uint8_t>(code)));
     if (!text.empty()) meanings.emplace_back(code, std::move(text));
   }
-  if (meanings.empty()) return nullptr;
+  const auto cmap = toUnicode ? parseToUnicode(*toUnicode, nullptr) : nullptr;
+  if (meanings.empty() || (cmap && !joinMeanings(*cmap, meanings))) return stream = toUnicode;
   stream = &importer.context.doc.Create<CPDFStreamObj>();
   writeToUnicodeCMap(*stream, meanings, CodeLength::OneByte);
   return stream;
@@ -101,8 +103,8 @@ void settleTrueTypeEncoding(Import& importer, TImportedFontRecord& record) {
   if (record.type != ftTrueType || !record.descriptor) return;
   uint32_t& flags = record.descriptor->flags;
   if (isNormalising(importer) && isSymbolic(record)) {
-    const bool tellsTexts = record.encoding && !record.toUnicode && record.descriptor->fontFile;
-    if (tellsTexts) record.toUnicode = textsOf(importer, *record.encoding);
+    const bool tellsTexts = record.encoding && record.descriptor->fontFile;
+    if (tellsTexts) record.toUnicode = textsOf(importer, *record.encoding, record.toUnicode);
     record.encoding = nullptr;
   } else if (!record.encoding && (flags & kFontNonsymbolic) && record.descriptor->fontFile) {
     flags = (flags & ~kFontNonsymbolic) | kFontSymbolic;

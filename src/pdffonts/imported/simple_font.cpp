@@ -251,13 +251,15 @@ uint32_t CPDFAnsiFontBase::AssignNumber(uint32_t next, bool defer, bool assign) 
 }
 
 CPDFStreamObj* CPDFAnsiFontBase::toUnicodeToWrite() {
-  if (record_.toUnicode || !record_.encoding || !dropsEncoding()) return record_.toUnicode;
+  if (!record_.encoding || !dropsEncoding()) return record_.toUnicode;
   if (!ownToUnicode_) {
     CodeMeanings meanings;
     for (uint16_t code = 0; code < kCodes; ++code) {
       const char16_t character = GetEncodingMap()[code];
       if (character != 0 && GetWidths()[code] != 0) meanings.emplace_back(code, std::u16string(1, character));
     }
+    const DRV_FONT::ICMap* cmap = ParseToUnicode();
+    if (cmap && !joinMeanings(*cmap, meanings)) return record_.toUnicode;
     ownToUnicode_ = std::make_unique<CPDFStreamObj>();
     writeToUnicodeCMap(*ownToUnicode_, meanings, CodeLength::OneByte);
   }
