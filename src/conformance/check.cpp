@@ -133,7 +133,7 @@ void buildContentsBy(Check& check, ColorMeaning meaning) {
   };
   throwIfFailed(buildPDFAPages(check.context, check.stats, check.options, defaults, step));
   for (CPDFPage* page : contentsBesidePages(check)) {
-    check.stats.deletedActions += static_cast<uint32_t>(std::exchange(page->actions, {}).size());
+    removePageEntriesPDFA(*page, check.stats);
     step(*page);
     throwIfFailed(build(*page));
   }

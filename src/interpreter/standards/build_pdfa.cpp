@@ -226,10 +226,7 @@ class CBuildPDFA : public ContentLimits {
 };
 
 int32_t buildPage(CBuildPDFA& adaptor, CPDFPage& page, TConformanceStats& stats, const PageStep& step) {
-  page.transparencyGroup = nullptr;
-  page.thumbnail = nullptr;
-  stats.deletedActions += static_cast<uint32_t>(page.actions.size());
-  page.actions.clear();
+  removePageEntriesPDFA(page, stats);
   if (const int32_t code = step(page); code < 0) return code;
   if (const int32_t code = adaptor.Run(page); code < 0) return code;
 
@@ -238,11 +235,18 @@ int32_t buildPage(CBuildPDFA& adaptor, CPDFPage& page, TConformanceStats& stats,
   if (const int32_t code = adaptor.AddDefaultSpaces(page, usage); code < 0) return code;
   stats.colorUsage |= usage;
   if (hasBoth(stats.colorUsage, cuDeviceRGB | cuDeviceCMYK)) return kMixedDeviceSpaces;
-  page.tabOrder = toNone;
   return 0;
 }
 
 }  // namespace
+
+void removePageEntriesPDFA(CPDFPage& page, TConformanceStats& stats) {
+  page.transparencyGroup = nullptr;
+  page.thumbnail = nullptr;
+  page.tabOrder = toNone;
+  stats.deletedActions += static_cast<uint32_t>(page.actions.size());
+  page.actions.clear();
+}
 
 int32_t buildPDFAPages(Context& context, TConformanceStats& stats, uint32_t options,
                        const DefaultSpaceSource& defaults, const PageStep& step) {

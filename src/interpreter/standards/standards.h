@@ -62,8 +62,11 @@ int32_t normalizePages(Context& context, TConformanceStats& stats, uint32_t opti
 // One form or appearance. Its errors are fatal.
 int32_t normalizeContent(CPDFPage& object, uint32_t options);
 
-// The pages lose their actions, transparency groups, thumbnails and tab orders. The colours that are left
-// without a default space go into `stats`; RGB beside CMYK is kMixedDeviceSpaces.
+// What PDF/A-1 does not take in the dictionary of a page, named templates included: its actions, which are
+// counted, transparency group, thumbnail and tab order.
+void removePageEntriesPDFA(CPDFPage& page, TConformanceStats& stats);
+// The colours of the pages that are left without a default space go into `stats`; RGB beside CMYK is
+// kMixedDeviceSpaces.
 int32_t buildPDFAPages(Context& context, TConformanceStats& stats, uint32_t options,
                        const DefaultSpaceSource& defaults, const PageStep& step);
 // One form or appearance. Errors in its content are fatal; mixed colours are the caller's to judge.
