@@ -42,9 +42,9 @@ constexpr StandIn kStandIns[] = {
 IPDF* instanceOf(const void* data) { return static_cast<IPDF*>(const_cast<void*>(data)); }
 std::string profileOf(int32_t type) { return std::string(kProfileFolder) + kProfiles[type]; }
 
-// After a warning the content of the pages is whole. What can have gone are actions, attachments, and
-// annotations that PDF/A does not take or that have no appearance of their own, such as shapes that only the
-// viewer draws. Any other error ends the work.
+// After a warning the content of the pages is whole. What can have gone are actions, attachments, form fields
+// that do not print, and annotations that PDF/A does not take or that have no appearance of their own, such
+// as shapes that only the viewer draws. Any other error ends the work.
 int32_t onError(const void*, int32_t, const char* message, int32_t type) {
   std::fprintf(stderr, "%s\n", message);
   return type != E_WARNING;

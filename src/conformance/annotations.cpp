@@ -142,6 +142,16 @@ void prepareFieldsPDFA(Check& check) {
   if (hidden > 0) check.context.Warn(kSignaturesMadeVisible, hidden);
 }
 
+void noteLostFields(Check& check) {
+  for (const auto& page : check.context.doc.pages) {
+    for (const CPDFField* field : listOf<CPDFField>(page->fields)) {
+      const bool isSeen = field->IsInUse() && !(field->annotFlags & (afHidden | afNoView));
+      const bool isDrawn = field->fieldType == ftSignature || (field->annotFlags & afPrint);
+      if (isSeen && !isDrawn) ++check.lostFields;
+    }
+  }
+}
+
 void readAppearances(Check& check, CPDFPage& page, const ContentPass& read) {
   for (CPDFBaseAnnot* annotation : listOf<CPDFBaseAnnot>(page.annots)) {
     const bool isDrawn = annotation->IsInUse() && annotation->appearance && !annotation->IsLink();

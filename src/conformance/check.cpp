@@ -49,6 +49,7 @@ void settleAppearances(Check& check) {
   }
   createFreeTextAppearances(check.context);
   if (!check.Has(coFlattenFormFields)) return;
+  noteLostFields(check);
   throwIfFailed(flattenForm(check.context, Signatures::Keep));
   check.context.doc.forms->needAppearances = false;
 }
@@ -87,9 +88,9 @@ void reportDeletions(Check& check) {
     check.Require(coDeleteActionsAndScripts, kHasProhibitedActions);
     check.context.Warn(kActionsDeleted, stats.deletedActions);
   }
-  if (stats.prohibitedAnnots > 0) {
-    check.Require(coDeleteMultiMediaContents, kHasMultimedia);
-    check.context.Warn(kAnnotationsDeleted, stats.prohibitedAnnots);
+  if (stats.prohibitedAnnots > 0) check.Require(coDeleteMultiMediaContents, kHasMultimedia);
+  if (const uint32_t count = stats.prohibitedAnnots + check.lostFields; count > 0) {
+    check.context.Warn(kAnnotationsDeleted, count);
   }
   if (stats.damagedAnnots > 0) check.context.Warn(kDamagedAnnotationsDeleted, stats.damagedAnnots);
   if (stats.printFlagsSet > 0) check.context.Warn(kPrintFlagsChanged, stats.printFlagsSet);

@@ -33,6 +33,7 @@ struct Check {
   TOnFontNotFoundProc onFontNotFound;
   TOnReplaceICCProfile onReplaceProfile;
   TConformanceStats stats = {};
+  uint32_t lostFields = 0;      // that are seen, and go because they do not print
   bool intentMisleads = false;  // plain colours of some file would change under the document's output intent
 };
 

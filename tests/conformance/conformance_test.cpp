@@ -255,6 +255,19 @@ TEST_F(Conformance, DeletesInteractivePartsOnlyWhereTheOptionsAllow) {
   }
 }
 
+TEST_F(Conformance, TellsOfFieldsThatAreSeenAndDoNotPrint) {
+  for (const int32_t flags : {0, int32_t{ffPrint}, int32_t{ffHidden}}) {
+    startAgain();
+    rbpdfAppend(pdf);
+    const int32_t field = rbpdfCreateTextField(pdf, "name", -1, false, 0, 50, 500, 150, 20);
+    rbpdfSetTextFieldValueExW(pdf, field, u"Margaret");
+    rbpdfEndPage(pdf);
+    rbpdfSetFieldFlags(pdf, field, flags, true);
+    EXPECT_GE(check(), 0);
+    EXPECT_EQ(pdf.TakeErrors(), flags ? "" : "CheckConformance: 1 Prohibited annotations deleted!\n");
+  }
+}
+
 TEST_F(Conformance, KeepsAnOutputIntentOnlyWhenItIsAloneAndFits) {
   const struct {
     int32_t space;
