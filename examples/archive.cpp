@@ -57,7 +57,15 @@ int32_t onFontNotFound(const void* data, const void* font, const char* name, uin
   return instanceOf(data)->ReplaceFontA(font, standIn->family, style, true);
 }
 
+// PDF/A-1 knows profiles up to version 2. A space without one is for plain colours, of which nobody has said
+// what they mean.
 int32_t onReplaceProfile(const void* data, int32_t type, int32_t colorSpace) {
+  TPDFColorSpaceObj space;
+  if (rbpdfGetColorSpaceObj(instanceOf(data), colorSpace, &space) && space.BufferSize > 0) {
+    std::fprintf(stderr,
+                 "Pictures may change their colours: %s takes the place of a profile that is too new!\n",
+                 kProfiles[type]);
+  }
   return rbpdfReplaceICCProfile(instanceOf(data), colorSpace, profileOf(type).c_str());
 }
 
