@@ -10,6 +10,7 @@
 #include "conformance/colors.h"
 #include "conformance/fonts.h"
 #include "conformance/used_resources.h"
+#include "content/imported_part.h"
 #include "document/cpdf.h"
 #include "document/state/annotations.h"
 #include "document/state/catalog.h"
@@ -129,6 +130,9 @@ void buildContentsBy(Check& check, ColorMeaning meaning) {
   };
   const PageStep step = [&](CPDFPage& page) {
     PrepareAnnotationsPDFA(check, page);
+    if (isDrawnBesideImport(check.context.doc, page) && hasOwnMeaning(check, meaning, page)) {
+      separateImportedPart(check.context, page);
+    }
     readAppearances(check, page, build);
     return 0;
   };

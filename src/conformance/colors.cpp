@@ -71,6 +71,15 @@ bool covers(const CPDFOutputIntent& intent, TNeededIntent needed) {
   return intent.colorKind == esDeviceGray && needed != niRGB && needed != niCMYK;
 }
 
+// What the file of an imported content says of its plain colours; null for nothing. When neither the document
+// nor the caller has said anything yet, the intent to come speaks for all but RGB that is not sRGB.
+CPDFOutputIntent* intentOfFile(const Check& check, const PageResources& content) {
+  CPDFOutputIntent* own = content.fileIntent;
+  if (!own || !isUsable(*own)) return nullptr;
+  const bool isSpokenFor = check.onReplaceProfile || !check.context.doc.resources->outputIntents.empty();
+  return isSpokenFor || (own->colorKind == esDeviceRGB && !isSRGB(*own)) ? own : nullptr;
+}
+
 class DefaultSpaces {
  public:
   DefaultSpaces(Check& check, ColorMeaning meaning) : check_(check), meaning_(meaning) {
@@ -79,7 +88,8 @@ class DefaultSpaces {
   }
 
   int32_t Find(const PlainColors& colors, IPDFColorSpace*& space) {
-    if (CPDFOutputIntent* own = intentOfFile(colors)) return findForFile(*own, space);
+    CPDFOutputIntent* own = intentOfFile(check_, colors.resources);
+    if (own && own->colorKind == colors.kind) return findForFile(*own, space);
     if (meaning_ == ColorMeaning::OfIntent && intent_ && intent_->colorKind == colors.kind) {
       return findBesideIntent(colors, space);
     }
@@ -87,13 +97,6 @@ class DefaultSpaces {
   }
 
  private:
-  // Null when the file says nothing of such colours, or the document never had any such word.
-  CPDFOutputIntent* intentOfFile(const PlainColors& colors) const {
-    CPDFOutputIntent* own = colors.resources.fileIntent;
-    const bool counts = own && own->colorKind == colors.kind && (intent_ || check_.onReplaceProfile);
-    return counts && isUsable(*own) ? own : nullptr;
-  }
-
   int32_t findForFile(CPDFOutputIntent& own, IPDFColorSpace*& space) {
     const auto [known, isNew] = spaces_.try_emplace(&own);
     const bool isCovered =
@@ -179,6 +182,15 @@ DefaultSpaceSource defaultSpacesFor(Check& check, ColorMeaning meaning) {
       [defaults = DefaultSpaces(check, meaning)](const PlainColors& colors, IPDFColorSpace*& space) mutable {
         return defaults.Find(colors, space);
       };
+}
+
+bool hasOwnMeaning(const Check& check, ColorMeaning meaning, const CPDFPage& content) {
+  if (content.GetDefaultRGB() || content.GetDefaultCMYK()) return true;
+  CPDFOutputIntent* own = intentOfFile(check, content);
+  if (meaning != ColorMeaning::OfIntent) return own;
+  CPDFOutputIntent& intent = *check.context.doc.resources->outputIntents[0];
+  if (own) return !isSame(own->profile, profileOf(intent));
+  return content.fileIntent && intent.isImported && check.onReplaceProfile;
 }
 
 void deleteUnusableIntents(Document& doc) {

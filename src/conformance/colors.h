@@ -16,6 +16,8 @@ enum class ColorMeaning {
   OfAnyProfile,    // of the document, where colours of several kinds leave no other way
 };
 DefaultSpaceSource defaultSpacesFor(Check& check, ColorMeaning meaning);
+// Whether plain colours of the content can mean something else than those that are drawn here.
+bool hasOwnMeaning(const Check& check, ColorMeaning meaning, const CPDFPage& content);
 
 // Of several intents none stays, nor does one whose profile is too new.
 void deleteUnusableIntents(Document& doc);

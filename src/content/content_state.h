@@ -12,6 +12,8 @@
 
 namespace Vidudi {
 
+class CPDFPage;
+
 struct ContentState {
   // By LoadFont, with the style that it was called with: text may have changed that of the font since.
   struct LoadedFont {
@@ -28,6 +30,12 @@ struct ContentState {
   // The states of the document by the hash of their values, and how many of its list are here.
   std::unordered_multimap<size_t, CPDFExtGState*> extGStatesByHash;
   size_t hashedExtGStates = 0;
+
+  // What of a page came from a file, while the hash of the content up to its end fits.
+  struct ImportedPart {
+    size_t start, end, hash;
+  };
+  std::unordered_map<const CPDFPage*, ImportedPart> importedParts;  // where the caller may have drawn too
 
   size_t plainImports = 0;  // bytes of imported pages that are in memory beside their compressed streams
 };

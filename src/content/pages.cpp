@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "content/canvas.h"
+#include "content/imported_part.h"
 #include "document/cpdf.h"
 #include "document/life.h"
 #include "document/page_list.h"
@@ -115,7 +116,12 @@ int32_t setOrientation(Context& context, int32_t degrees) {
 
 int32_t openPage(Context& context, int32_t number) {
   if (const int32_t code = checkForPages(context); code < 0) return code;
-  if (hasPage(context.doc, number)) return openCanvas(context, *context.doc.pages[indexOf(number)]);
+  if (hasPage(context.doc, number)) {
+    CPDFPage& page = *context.doc.pages[indexOf(number)];
+    const int32_t code = openCanvas(context, page);
+    if (code >= 0 && !findImportedPart(context.doc, page)) noteImportedPart(context.doc, page, 0);
+    return code;
+  }
   if (number < 1 || number > kMostPages) return kInvalidPageNumber;
   if (const int32_t code = appendEmptyPages(context, number - 1); code < 0) return code;
   return appendPage(context);

@@ -70,6 +70,18 @@ class Conformance : public Importing {
     };
     return rbpdfCheckConformance(pdf, ctPDFA_1b_2005, coDefault, static_cast<IPDF*>(pdf), nullptr, replace);
   }
+  // A red page of a file with this output intent, or with none.
+  void mergeRed(const std::string& profile) {
+    Input input{"1 0 0 rg 0 0 9 9 re f"};
+    if (!profile.empty()) {
+      input.objects = {StreamOf(ReadFile(profile), "/N 3")};
+      input.catalogKeys =
+          "/OutputIntents[<</S/GTS_PDFA1/OutputConditionIdentifier(X)/DestOutputProfile 5 0 R>>]";
+    }
+    rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage | ifPrepareForPDFA);
+    open(input.File());
+    rbpdfImportPDFFile(pdf, rbpdfGetPageCount(pdf) + 1, 1, 1);
+  }
   void startAgain() {
     rbpdfFreePDF(pdf);
     rbpdfCreateNewPDFWfile(pdf, path.c_str());
@@ -341,17 +353,6 @@ TEST_F(Conformance, PlainColoursDoNotTakeTheProfileOfAPicture) {
 }
 
 TEST_F(Conformance, PlainColoursOfEachFileKeepTheirMeaning) {
-  const auto add = [&](const std::string& profile) {
-    const std::string intent =
-        "/OutputIntents[<</S/GTS_PDFA1/OutputConditionIdentifier(X)/DestOutputProfile 5 0 R>>]";
-    const std::string file =
-        profile.empty()
-            ? Input{"1 0 0 rg 0 0 9 9 re f"}.File()
-            : Input{"1 0 0 rg 0 0 9 9 re f", "", {StreamOf(ReadFile(profile), "/N 3")}, "", intent}.File();
-    rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage | ifPrepareForPDFA);
-    open(file);
-    rbpdfImportPDFFile(pdf, rbpdfGetPageCount(pdf) + 1, 1, 1);
-  };
   const std::string adobe = kProfiles + "a98.icc", wide = kProfiles + "rommrgb.icc";
   const struct {
     std::vector<std::string> profiles;  // of the files, one a page
@@ -366,7 +367,7 @@ TEST_F(Conformance, PlainColoursOfEachFileKeepTheirMeaning) {
   };
   for (const auto& [profiles, hasCallback, needed, saying] : cases) {
     startAgain();
-    for (const std::string& profile : profiles) add(profile);
+    for (const std::string& profile : profiles) mergeRed(profile);
     EXPECT_EQ(hasCallback ? checkWithProfiles() : check(), needed) << pdf.TakeErrors();
     if (needed != niNone) rbpdfAddRenderingIntent(pdf, kRGBProfile.c_str());
     close();
@@ -379,6 +380,23 @@ TEST_F(Conformance, PlainColoursOfEachFileKeepTheirMeaning) {
     const bool hasTwoProfiles = profiles[1] == adobe && !saying.empty();
     EXPECT_TRUE(!hasTwoProfiles || IsPDFA(path));
   }
+}
+
+TEST_F(Conformance, WhatIsDrawnOnPagesOfDifferentFilesMeansTheSameOnAll) {
+  mergeRed("");
+  mergeRed(kProfiles + "a98.icc");
+  for (const int32_t page : {1, 2, 1}) {
+    rbpdfEditPage(pdf, page);
+    rbpdfSetFillColor(pdf, PDF_RED);
+    rbpdfRectangle(pdf, 20 * page, 20, 9, 9, fmFill);
+    rbpdfEndPage(pdf);
+  }
+  EXPECT_EQ(checkWithProfiles(), niNone);
+  close();
+  EXPECT_EQ(show("pages/1/Resources").find("/DefaultRGB"), std::string::npos);
+  EXPECT_NE(ReadFile(path).find("/DefaultRGB"), std::string::npos)
+      << "in the template with the page of the file";
+  EXPECT_TRUE(IsPDFA(path));
 }
 
 TEST_F(Conformance, TheProfileOfAPictureStandsInOnlyWhereColoursOfSeveralKindsLeaveNoOtherWay) {

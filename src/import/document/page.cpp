@@ -17,6 +17,7 @@
 #include "import/interactive/annotations.h"
 #include "import/resources/color_spaces.h"
 #include "import/resources/graphics_states.h"
+#include "import/resources/output_intents.h"
 #include "import/resources/resources.h"
 #include "import/resources/xobjects.h"
 #include "objects/core/standard_names.h"
@@ -185,12 +186,13 @@ void handOver(CContentWriter& writer, const PageContent& content) {
   writer.ResetState();
 }
 
-// Where an earlier import has given the same names to other resources, the content gets a template of its
-// own.
+// Where an earlier import has given the same names to other resources, or its plain colours another meaning,
+// the content gets a template of its own.
 void addContent(Import& importer, const Value& resources, const Value& contents, CPDFPage& canvas) {
   CContentWriter* writer =
       &canvas == importer.context.doc.canvas ? importer.context.doc.contentWriter : nullptr;
-  if (writer && canvas.HasResources() && hasNameOf(canvas, resources.AsDict())) {
+  const bool meansOtherColors = canvas.fileIntent && canvas.fileIntent != intentOfColors(importer);
+  if (writer && canvas.HasResources() && (meansOtherColors || hasNameOf(canvas, resources.AsDict()))) {
     CPDFPage& form = newTemplate(importer.context, canvas.mediaBox);
     readContent(importer, resources, contents, form);
     return writer->PlaceTemplateOnPage({}, form);

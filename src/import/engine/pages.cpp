@@ -9,6 +9,7 @@
 #include "content/canvas.h"
 #include "content/draw/coordinates.h"
 #include "content/enclose.h"
+#include "content/imported_part.h"
 #include "content/templates/templates.h"
 #include "document/state/findings.h"
 #include "document/state/resources.h"
@@ -158,7 +159,10 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   int32_t handle = 0;
   const int32_t code = attempt([&] { handle = importIntoOpenPage(importer, pageNumber - 1); });
   // The caller goes on drawing here, also after a failure.
-  if (!scales) throwIfFailed(encloseFrom(content, start));
+  if (!scales) {
+    throwIfFailed(encloseFrom(content, start));
+    noteImportedPart(context.doc, *context.doc.canvas, start);
+  }
   throwIfFailed(code);
   finishImport(importer);
   return handle;

@@ -1,0 +1,23 @@
+// The part of a page that came from a file and that the caller may have drawn beside. PDF/A has to tell them
+// apart where the plain colours of the file mean something else than those that are drawn here.
+#pragma once
+
+#include <cstddef>
+
+#include "content/content_state.h"
+#include "document/context.h"
+
+namespace Vidudi {
+
+// Null where there is none, and where it has been changed since.
+const ContentState::ImportedPart* findImportedPart(const Document& doc, const CPDFPage& page);
+// It reaches to the end of the content, as it is now. Does nothing on a page without
+// PageResources::fileIntent.
+void noteImportedPart(Document& doc, const CPDFPage& page, size_t start);
+
+// Whether something is drawn beside it. Never in a tagged document: tags would have to follow their marks.
+bool isDrawnBesideImport(const Document& doc, CPDFPage& page);
+// Then the part can become a template, and the page keeps what is drawn here.
+void separateImportedPart(Context& context, CPDFPage& page);
+
+}  // namespace Vidudi
