@@ -195,6 +195,14 @@ TEST_F(FormattedText, LeadsBookmarksToTheLineOfTheirHeading) {
   EXPECT_TRUE(std::regex_search(outline, entries)) << outline;
 }
 
+TEST_F(FormattedText, TakesBookmarksAlongWithTheirWord) {
+  selectUnicodeFont("Droid Sans Fallback");
+  rbpdfWriteFTextExW(pdf, 100, 700, 50, -1, taLeft, u"中文字中\\BM[Here]文\\ul#。");
+  close();
+  const std::string outline = OutputOf("mutool show " + path + " outline");
+  EXPECT_NE(outline.find(",152"), std::string::npos) << outline;  // on the second line
+}
+
 TEST_F(FormattedText, LeadsBookmarksToWhereTheReaderSeesTheirHeading) {
   rbpdfSetBBox(pdf, pbCropBox, 20, 300, 595, 842);
   rbpdfSetUseVisibleCoords(pdf, true);

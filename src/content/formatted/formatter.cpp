@@ -171,7 +171,8 @@ std::vector<CTextFormatter::Word> CTextFormatter::TakeWords(size_t from) {
   } else {
     lineWidth_ = lastWord->end() - line_.styles[lastWord->style].spacing.BehindCharacter();
   }
-  while (reachedBookmarks_ > placedBookmarks_ && bookmarks_[reachedBookmarks_ - 1].at >= from) {
+  const size_t end = line_.runs.empty() ? 0 : line_.runs.back().text.end;
+  while (reachedBookmarks_ > placedBookmarks_ && bookmarks_[reachedBookmarks_ - 1].at >= end) {
     --reachedBookmarks_;
   }
   std::ranges::reverse(words);
