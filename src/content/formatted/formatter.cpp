@@ -98,7 +98,7 @@ CTextFormatter::Fit CTextFormatter::AddWord(SourceText::Span& word, Gap gap) {
     word.begin = word.end;
     return Fit::Placed;
   }
-  const bool isLongest = !fitsALine && !hasWords();
+  const bool isLongest = !fitsALine && (!hasWords() || endOfLineBefore(word.begin) == startOfLine());
   if (isLongest && head.end == word.begin) return Fit::TooWide;
   const Head part = headToSplitOff(word, head, isLongest);
   if (part.end == word.begin) {
@@ -115,7 +115,7 @@ CTextFormatter::Fit CTextFormatter::AddWord(SourceText::Span& word, Gap gap) {
 // takes the mark.
 void CTextFormatter::wrapBefore(size_t next) {
   const size_t end = endOfLineBefore(next);
-  if (end == next) return SoftBreak();
+  if (end == next || end == startOfLine()) return SoftBreak();
   const TextStyle current = GetStyle();
   const std::vector<Word> words = TakeWords(end);
   UseStyle(words.front().style);
@@ -127,22 +127,28 @@ void CTextFormatter::wrapBefore(size_t next) {
   UseStyle(current);
 }
 
-// Where the open line may end when `next` has no room on it: there, unless a mark ties both together. Of a
-// line that is tied from end to end it takes the last character.
+size_t CTextFormatter::startOfLine() const {
+  const auto first = std::ranges::find_if(line_.runs, hasText);
+  return first == line_.runs.end() ? 0 : first->text.begin;
+}
+
+// Where the open line may end when `next` has no room on it: there, unless a mark ties both together. A
+// single word gives its last letter. A row of marks gives none, as another one would begin the next line: it
+// is tied to the start of the line.
 size_t CTextFormatter::endOfLineBefore(size_t next) const {
   size_t end = next;
-  size_t lastCharacter = 0;
+  size_t lastLetter = 0;
   double x = x_;
   for (auto run = line_.runs.rbegin(); run != line_.runs.rend(); ++run) {
     if (run->text.empty()) continue;
     if (x > run->end() || !text_.IsTied(run->text.end, end)) return end;
     x = run->x;
     const size_t last = text_.LastCharacter(run->text);
-    lastCharacter = std::max(lastCharacter, last);
+    if (last > run->text.begin && !text_.IsTied(last, last)) lastLetter = std::max(lastLetter, last);
     end = text_.LastBreak({run->text.begin, last});
     if (end > run->text.begin) return end;
   }
-  return lastCharacter > end ? lastCharacter : next;
+  return std::max(lastLetter, end);
 }
 
 std::vector<CTextFormatter::Word> CTextFormatter::TakeWords(size_t from) {

@@ -119,6 +119,7 @@ class CTextFormatter {
   void addRun(SourceText::Span text, double width, Gap gap);
   void AddEmptyRun(size_t at, Gap gap);
   void wrapBefore(size_t next);
+  size_t startOfLine() const;
   size_t endOfLineBefore(size_t next) const;
   void makeRoom();
   void advance(double width) { (nextStart_ > 0 ? nextStart_ : x_) += width; }
