@@ -14,16 +14,22 @@ namespace {
 
 using DEDIRO::dualText;
 using DEDIRO::TDualString;
+using LabelsOfInput = NavigationState::LabelsOfInput;
 
 int32_t addPageLabel(Context& context, uint32_t startPage, int32_t style, TDualString prefix,
                      int32_t firstNumber) {
   if (startPage == 0 || startPage > INT32_MAX) return kNoSuchPage;
-  context.doc.navigation->labelsComeWithPages = false;
-  return static_cast<int32_t>(
-      context.doc.navigation->pageLabels.Set({.startPage = static_cast<int32_t>(startPage - 1),
-                                              .style = style,
-                                              .firstNumber = firstNumber,
-                                              .prefix = std::move(prefix)}));
+  NavigationState& navigation = *context.doc.navigation;
+  // Who labels pages before they come has a numbering of their own; a cover or an inserted page has just a
+  // name.
+  if (navigation.labelsOfInput == LabelsOfInput::AwaitPages) {
+    navigation.labelsOfInput =
+        startPage > context.doc.pages.size() ? LabelsOfInput::StayBehind : LabelsOfInput::ComeWithPages;
+  }
+  return static_cast<int32_t>(navigation.pageLabels.Set({.startPage = static_cast<int32_t>(startPage - 1),
+                                                         .style = style,
+                                                         .firstNumber = firstNumber,
+                                                         .prefix = std::move(prefix)}));
 }
 
 int32_t getPageLabel(Context& context, int32_t index, TPDFPageLabel* record) {
@@ -85,7 +91,7 @@ int32_t CPDF::GetPageLabelCount() {
 }
 int32_t CPDF::DeletePageLabels() {
   return Guarded("DeletePageLabels", [](Context& context) {
-    context.doc.navigation->labelsComeWithPages = false;
+    context.doc.navigation->labelsOfInput = LabelsOfInput::StayBehind;
     context.doc.navigation->pageLabels.ranges.clear();
   });
 }

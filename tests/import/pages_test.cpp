@@ -484,6 +484,23 @@ TEST_F(Importing, EachCopyHasTheLabelOfItsPageUnlessTheCallerSetsOthers) {
   }
 }
 
+TEST_F(Importing, LabelsOfACoverAndADividerLeaveTheOthersToTheirPages) {
+  const auto addLabeled = [&](const char* label) {
+    rbpdfAppend(pdf);
+    rbpdfEndPage(pdf);
+    rbpdfAddPageLabelA(pdf, static_cast<uint32_t>(rbpdfGetPageCount(pdf)), plfNone, label, 1);
+  };
+  open(kBook);
+  rbpdfImportCatalogObjects(pdf);
+  addLabeled("Cover");
+  takePage(1);
+  addLabeled("Divider");
+  takePage(2);
+  close();
+  EXPECT_EQ(show("Root/PageLabels/Nums"),
+            "[0<</St1/P(Cover)>>1<</S/r>>2<</St1/P(Divider)>>3<</S/D/St7/P(A-)>>]");
+}
+
 // A caller stamps a book page by page, and takes the one with a form as it is.
 TEST_F(Importing, BookmarksAndLabelsLeadToPagesThatBecameTemplates) {
   for (const uint32_t withForm : {1, 2}) {

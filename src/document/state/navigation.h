@@ -82,7 +82,10 @@ struct NavigationState {
   ArticleThreads articles;
   TArticleThread* currentThread = nullptr;  // takes the new beads
   PageLabels pageLabels;
-  bool labelsComeWithPages = false;  // from the input, until the caller changes them
+  // Whether the pages of the input bring their labels. Before the first one the document has them as they
+  // are.
+  enum class LabelsOfInput { StayBehind, AwaitPages, ComeWithPages };
+  LabelsOfInput labelsOfInput = LabelsOfInput::StayBehind;
 
   // Pages of other files, for the destinations that were read before their page came.
   struct AwaitedPage {

@@ -27,6 +27,7 @@ namespace Vidudi {
 namespace {
 
 using namespace DEDIRO;
+using LabelsOfInput = NavigationState::LabelsOfInput;
 
 void mergeViewerPrefs(const TViewerPreferences& input, TViewerPreferences& own) {
   if (own.duplexMode == dpmNone) own.duplexMode = input.duplexMode;
@@ -141,7 +142,6 @@ void addDocInfo(Import& importer) {
 // The labels of the input, while the document takes them. Each page brings its own.
 struct ImportedLabels {
   PageLabels labels;
-  bool areAhead = false;  // no page has come yet, and the document has them as they are
 };
 
 // `page` is that of the document.
@@ -162,9 +162,10 @@ void importPageLabels(Import& importer) {
   std::erase_if(input.ranges, [&](const TPageLabel& label) { return label.startPage >= pageCount; });
   ImportedLabels& state = importer.State<ImportedLabels>();
   state.labels.ranges = input.ranges;
-  state.areAhead = !hasPageCopies(importer);
-  if (state.areAhead) own.ranges = std::move(input.ranges);
-  importer.context.doc.navigation->labelsComeWithPages = true;
+  const bool areAhead = !hasPageCopies(importer);
+  if (areAhead) own.ranges = std::move(input.ranges);
+  importer.context.doc.navigation->labelsOfInput =
+      areAhead ? LabelsOfInput::AwaitPages : LabelsOfInput::ComeWithPages;
   for (const auto& [index, copy] : importer.record.copies.all) labelPageCopy(importer, index, *copy);
 }
 
@@ -234,8 +235,9 @@ void importCatalog(Import& importer) {
 void labelPageCopy(Import& importer, int32_t index, const CPDFPage& copy) {
   ImportedLabels& state = importer.State<ImportedLabels>();
   NavigationState& navigation = *importer.context.doc.navigation;
-  if (state.labels.ranges.empty() || !navigation.labelsComeWithPages || copy.index < 0) return;
-  if (std::exchange(state.areAhead, false)) {
+  if (state.labels.ranges.empty() || navigation.labelsOfInput == LabelsOfInput::StayBehind || copy.index < 0)
+    return;
+  if (std::exchange(navigation.labelsOfInput, LabelsOfInput::ComeWithPages) == LabelsOfInput::AwaitPages) {
     navigation.pageLabels.ranges.clear();
     for (const int32_t placed : importer.record.copies.templates) setLabel(importer, placed, placed);
   }
