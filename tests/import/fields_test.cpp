@@ -164,6 +164,21 @@ TEST_F(ImportedFields, PagesOfALetterStayTogetherWhateverComesAgainBetweenThem) 
   }
 }
 
+// A cover is followed by several copies of a form, whose button clears the field on the next page.
+TEST_F(ImportedFields, ActionsKeepToTheirCopyOfAFormBehindACover) {
+  const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]";
+  open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[6 0 R 7 0 R]>>>>",
+                 "<</Type/Pages/Kids[3 0 R 4 0 R 5 0 R]/Count 3>>", page + ">>", page + "/Annots[6 0 R]>>",
+                 page + "/Annots[7 0 R]>>",
+                 kWidget + "/T(clear)/FT/Btn/Ff 65536/Rect[0 0 9 9]/A<</S/ResetForm/Fields[7 0 R]>>>>",
+                 kWidget + "/T(amount)/FT/Tx/Rect[0 0 9 9]>>"}));
+  rbpdfSetImportFlags(pdf, ifImportAll);
+  for (const uint32_t number : {1, 2, 3, 2, 3}) takePage(number);
+  close();
+  EXPECT_EQ(show("pages/2/Annots/1/A/Fields"), "[" + referenceTo("pages/3/Annots/1") + "]");
+  EXPECT_EQ(show("pages/4/Annots/1/A/Fields"), "[" + referenceTo("pages/5/Annots/1") + "]");
+}
+
 // Without its fields an action would act on all others, unless it was to spare them.
 TEST_F(ImportedFields, ActionsDoNothingWhileTheirFieldsStayBehind) {
   const std::string button = kWidget + "/FT/Btn/Ff 65536/Rect[0 0 9 9]";

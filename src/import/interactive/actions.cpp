@@ -30,8 +30,9 @@ using DEDIRO::TDualString;
 
 struct PendingTargets : OfOneSet {
   struct Target {
-    CPDFAction* action;
-    Value value;  // a field, the name of one, or the dictionary of an action that shows a 3D view
+    CPDFAction* action;  // null when all is found
+    Value value;         // a field, the name of one, or the dictionary of an action that shows a 3D view
+    CPDFField* standIn = nullptr;  // of the set around this one, until the own field comes
   };
   std::vector<Target> waiting;
 };
@@ -49,13 +50,26 @@ CPDFField* findFieldByName(FormState& forms, std::u16string_view name) {
   }
 }
 
-bool attachField(Import& importer, const Value& target, CPDFAction& action) {
-  CPDFField* field = target.IsString()
-                         ? findFieldByName(*importer.context.doc.forms, target.Text().toUnicode())
-                         : importer.map.FindInSets<CPDFField>(target);
-  if (!field || !field->IsInUse()) return false;
-  action.fields.push_back(field);
-  return true;
+bool attachField(Import& importer, PendingTargets::Target& target) {
+  std::vector<CPDFField*>& fields = target.action->fields;
+  CPDFField* own = target.value.IsString()
+                       ? findFieldByName(*importer.context.doc.forms, target.value.Text().toUnicode())
+                       : importer.map.Find<CPDFField>(target.value);
+  if (own && own->IsInUse()) {
+    const auto place = std::ranges::find(fields, target.standIn);
+    if (place != fields.end()) {
+      *place = own;
+    } else {
+      fields.push_back(own);
+    }
+    return true;
+  }
+  if (target.standIn || target.value.IsString()) return false;
+  CPDFField* other = importer.map.FindInSets<CPDFField>(target.value);
+  if (!other || !other->IsInUse()) return false;
+  fields.push_back(other);
+  target.standIn = other;
+  return false;
 }
 
 // One of the model's views, or the one with which the annotation begins.
@@ -69,7 +83,9 @@ CPDF3DViewDict* findView(const Import& importer, const Value& view, const Value&
   return nullptr;
 }
 
-bool attachView(Import& importer, const Value& dict, CPDFAction& action) {
+bool attachView(Import& importer, PendingTargets::Target& target) {
+  const Value& dict = target.value;
+  CPDFAction& action = *target.action;
   auto* annotation = dynamic_cast<CPDF3DAnnot*>(importer.map.Find<CPDFBaseAnnot>(dict["/TA"]));
   if (!annotation || !annotation->IsInUse()) return false;
   action.targetAnnot = annotation;
@@ -320,10 +336,11 @@ void readAdditionalActions(Import& importer, const Value& value, EventsOf owner,
 
 void ResolveActionTargets(Import& importer) {
   auto& waiting = importer.State<PendingTargets>().waiting;
-  std::erase_if(waiting, [&](const PendingTargets::Target& target) {
+  for (PendingTargets::Target& target : waiting) {
     const auto attach = target.action->type == atGoTo3DView ? attachView : attachField;
-    return attach(importer, target.value, *target.action);
-  });
+    if (attach(importer, target)) target.action = nullptr;
+  }
+  std::erase_if(waiting, [](const auto& target) { return !target.action; });
 }
 
 void importCatalogActions(Import& importer) {
