@@ -27,10 +27,10 @@ std::string_view withoutZerosAtEnd(std::string_view bytes) {
 }
 
 // Whether zero bytes show UTF-16. Those at the end mostly fill a block of fixed length; behind control codes
-// they do not, as these are halves of Greek, Cyrillic, Hebrew or Arabic letters.
+// they do not, as these are halves of Greek, Cyrillic, Hebrew, Arabic or Thai letters.
 bool hasZerosOfUTF16(std::string_view bytes) {
   const std::string_view text = withoutZerosAtEnd(bytes);
-  const auto isControlCode = [](char byte) { return byte > 0 && byte < '\t'; };
+  const auto isControlCode = [](char byte) { return byte > 0 && byte < ' ' && (byte < '\t' || byte > '\r'); };
   return text.find('\0') != text.npos ||
          (text.size() < bytes.size() && std::ranges::any_of(text, isControlCode));
 }

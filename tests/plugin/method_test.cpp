@@ -126,6 +126,7 @@ TEST_F(Method, passesTexts) {
   EXPECT_EQ(sent("Utf16N", {read({"a\0b\0", 4})}), "61 62 2");
   EXPECT_EQ(sent("Utf16N", {read({"a\0", 2})}), "61 1");
   EXPECT_EQ(sent("Utf16N", {read({"\x16\x04z\0", 4})}), "416 7a 2");
+  EXPECT_EQ(sent("Utf16N", {read({"\x44\x0Ez\0", 4})}), "e44 7a 2");
   EXPECT_EQ(sent("Utf16N", {read({"Zo\xEB\0\0\0", 6})}), "5a 6f eb 3");  // filled up to a fixed length
   EXPECT_EQ(sent("Utf16N", {read("\xFF\xFE\x16\x04")}), "416 1");
   EXPECT_EQ(sent("Utf16N", {read("\xFE\xFF\x04\x16")}), "416 1");
