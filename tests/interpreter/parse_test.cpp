@@ -1,6 +1,9 @@
 // What the callbacks of a parse hear of a content, and what becomes of the content.
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <unistd.h>
 
+#include <fstream>
 #include <sstream>
 
 #include "interpreter/analysis/analysis.h"
@@ -150,6 +153,21 @@ TEST(Parse, InlineImages) {
       {"BI /CS /Foo", "298"},
       {"BI /CS [/I /RGB 256 <00>]", "298"},
   });
+}
+
+// Not 2 GB on a page of 3 MB.
+TEST(Parse, AFalseSizeOfAnInlineImageTakesNoMemory) {
+  Scene scene("BI/W 2000000000/H 2000000000/BPC 8/F/Fl ID \x78\x9C\x4B\x64\x04\0\0\xC5\0\x63\nEI"s +
+              std::string(3'000'000, ' '));
+  rlim_t pages = 0;
+  std::ifstream("/proc/self/statm") >> pages;
+  rlimit limit{};
+  getrlimit(RLIMIT_AS, &limit);
+  const rlimit tight = {pages * static_cast<rlim_t>(getpagesize()) + 1'000'000'000, limit.rlim_max};
+  setrlimit(RLIMIT_AS, &tight);
+  const int32_t result = parseContent(scene.context, nullptr, {}, pfNone);
+  setrlimit(RLIMIT_AS, &limit);
+  EXPECT_EQ(result, 0);
 }
 
 TEST(Parse, RepairsNeverTouchTheDataOfAnImage) {

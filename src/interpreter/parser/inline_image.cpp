@@ -294,14 +294,23 @@ class CContentParser::InlineImageReader {
     return row * rows;
   }
 
+  // Room is made for the pixels at once. A damaged image can claim any size.
+  bool isPlausibleSize() const {
+    constexpr uint64_t kUsualRatio = 8;  // of compression
+    const uint64_t row = bitsPerPixel() * static_cast<uint64_t>(width_) / 8;
+    return row <= tokens_.Rest().size() * kUsualRatio / static_cast<uint64_t>(height_);
+  }
+
   // Only the first filter can tell where the data ends; 0 when it cannot.
   size_t encodedLength() const {
     TFilterList first = {image_.filters.front()};
     TDecodeData record;
     record.data = tokens_.Rest();
-    record.bitsPerPixel = static_cast<int32_t>(bitsPerPixel());
-    record.width = width_;
-    record.height = height_;
+    if (first[0].filter == dfCCITTFaxDecode || isPlausibleSize()) {
+      record.bitsPerPixel = static_cast<int32_t>(bitsPerPixel());
+      record.width = width_;
+      record.height = height_;
+    }
     const int64_t used = DecodeFilters(record, 0, first, true, {.ccitt = &DecodeCCITTFilter});
     if (used < 0) throw CDrvException(static_cast<int32_t>(used));
     return std::min(static_cast<size_t>(used), tokens_.Rest().size());
