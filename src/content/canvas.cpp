@@ -9,6 +9,7 @@
 #include "content/draw/coordinates.h"
 #include "content/draw/graphics_state.h"
 #include "content/enclose.h"
+#include "content/imported_part.h"
 #include "content/templates/placement.h"
 #include "document/life.h"
 #include "document/state/structure.h"
@@ -177,8 +178,10 @@ int32_t endPage(Context& context) {
 int32_t replaceContent(Context& context, CPDFPage& page, std::span<const uint8_t> content) {
   const std::string copy(textOf(content));
   if (const int32_t code = page.LoadContent(); code < 0) return code;
+  const ImportedPartKeeper importedPart(context.doc, page);
   page.content.Truncate(0);
   page.content.Write(copy);
+  importedPart.FollowChange();
   if (content.empty()) page.ClearResources();
   // The levels of an open canvas are gone, also those that its saved states would go back to.
   auto saved = context.doc.savedStates.begin();

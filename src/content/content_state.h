@@ -31,7 +31,7 @@ struct ContentState {
   std::unordered_multimap<size_t, CPDFExtGState*> extGStatesByHash;
   size_t hashedExtGStates = 0;
 
-  // What of a page came from a file, while the hash of the content up to its end fits.
+  // What of a page came from a file, while its hash fits.
   struct ImportedPart {
     size_t start, end, hash;
   };

@@ -1,7 +1,10 @@
 #include "content/imported_part.h"
 
 #include <algorithm>
+#include <functional>
+#include <span>
 #include <string>
+#include <string_view>
 
 #include "content/canvas.h"
 #include "document/state/structure.h"
@@ -26,25 +29,64 @@ void dropDefaultSpaces(CPDFPage& page) {
   }
 }
 
+std::string_view textOf(const CPDFPage& page) {
+  const std::span<const uint8_t> content = page.content.Contents();
+  return {reinterpret_cast<const char*>(content.data()), content.size()};
+}
+
+size_t hashOf(std::string_view text) { return std::hash<std::string_view>()(text); }
+
+bool isAt(const ContentState::ImportedPart& part, std::string_view content) {
+  return part.end <= content.size() && hashOf(content.substr(part.start, part.end - part.start)) == part.hash;
+}
+
+void note(Document& doc, const CPDFPage& page, size_t start, size_t end) {
+  doc.content->importedParts[&page] = {start, end, hashOf(textOf(page).substr(start, end - start))};
+}
+
 }  // namespace
 
-const ContentState::ImportedPart* findImportedPart(const Document& doc, const CPDFPage& page) {
+const ContentState::ImportedPart* findImportedPart(Document& doc, const CPDFPage& page) {
+  constexpr size_t kSave = std::string_view("q\n").size();
   const auto found = doc.content->importedParts.find(&page);
   if (found == doc.content->importedParts.end()) return nullptr;
-  const ContentState::ImportedPart& part = found->second;
-  const PageContent& content = page.content;
-  const bool isIntact = part.end <= content.Contents().size() && content.HashOfStart(part.end) == part.hash;
-  return isIntact ? &part : nullptr;
+  ContentState::ImportedPart& part = found->second;
+  const std::string_view content = textOf(page);
+  if (isAt(part, content)) return &part;
+  // A page that is opened again saves the graphics state before what is drawn on it.
+  const ContentState::ImportedPart moved = {part.start + kSave, part.end + kSave, part.hash};
+  if (!isAt(moved, content)) return nullptr;
+  part = moved;
+  return &part;
 }
 
 void noteImportedPart(Document& doc, const CPDFPage& page, size_t start) {
   if (!page.fileIntent) return;
   if (const ContentState::ImportedPart* earlier = findImportedPart(doc, page)) start = earlier->start;
-  const size_t end = page.content.Contents().size();
-  doc.content->importedParts[&page] = {start, end, page.content.HashOfStart(end)};
+  note(doc, page, start, textOf(page).size());
 }
 
-bool isDrawnBesideImport(const Document& doc, CPDFPage& page) {
+bool endsWithImport(Document& doc, const CPDFPage& page) {
+  const ContentState::ImportedPart* part = findImportedPart(doc, page);
+  return part && part->end == textOf(page).size();
+}
+
+ImportedPartKeeper::ImportedPartKeeper(Document& doc, const CPDFPage& page) : doc_(doc), page_(page) {
+  const ContentState::ImportedPart* part = findImportedPart(doc, page);
+  isKnown_ = part;
+  if (!part) return;
+  before_ = textOf(page).substr(0, part->start);
+  behind_ = textOf(page).substr(part->end);
+}
+
+void ImportedPartKeeper::FollowChange() const {
+  const std::string_view content = textOf(page_);
+  const bool isFound = isKnown_ && content.size() >= before_.size() + behind_.size() &&
+                       content.starts_with(before_) && content.ends_with(behind_);
+  if (isFound) note(doc_, page_, before_.size(), content.size() - behind_.size());
+}
+
+bool isDrawnBesideImport(Document& doc, CPDFPage& page) {
   if (!doc.content->importedParts.contains(&page) || doc.structure->tree) return false;
   DEDIRO::throwIfFailed(page.LoadContent());
   const ContentState::ImportedPart* part = findImportedPart(doc, page);

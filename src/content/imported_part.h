@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstddef>
+#include <string>
 
 #include "content/content_state.h"
 #include "document/context.h"
@@ -10,13 +11,28 @@
 namespace Vidudi {
 
 // Null where there is none, and where it has been changed since.
-const ContentState::ImportedPart* findImportedPart(const Document& doc, const CPDFPage& page);
+const ContentState::ImportedPart* findImportedPart(Document& doc, const CPDFPage& page);
 // It reaches to the end of the content, as it is now. Does nothing on a page without
 // PageResources::fileIntent.
 void noteImportedPart(Document& doc, const CPDFPage& page, size_t start);
+// Whether nothing has been drawn behind it yet.
+bool endsWithImport(Document& doc, const CPDFPage& page);
+
+// Finds the part again after a change of the content, when what is drawn beside it is still there.
+class ImportedPartKeeper {
+ public:
+  ImportedPartKeeper(Document& doc, const CPDFPage& page);
+  void FollowChange() const;
+
+ private:
+  Document& doc_;
+  const CPDFPage& page_;
+  bool isKnown_;
+  std::string before_, behind_;
+};
 
 // Whether something is drawn beside it. Never in a tagged document: tags would have to follow their marks.
-bool isDrawnBesideImport(const Document& doc, CPDFPage& page);
+bool isDrawnBesideImport(Document& doc, CPDFPage& page);
 // Then the part can become a template, and the page keeps what is drawn here.
 void separateImportedPart(Context& context, CPDFPage& page);
 

@@ -70,8 +70,8 @@ class Conformance : public Importing {
     };
     return rbpdfCheckConformance(pdf, ctPDFA_1b_2005, coDefault, static_cast<IPDF*>(pdf), nullptr, replace);
   }
-  // A red page of a file with this output intent, or with none.
-  void mergeRed(const std::string& profile) {
+  // A file with a red page and this output intent, or none.
+  void openRed(const std::string& profile) {
     Input input{"1 0 0 rg 0 0 9 9 re f"};
     if (!profile.empty()) {
       input.objects = {StreamOf(ReadFile(profile), "/N 3")};
@@ -80,7 +80,14 @@ class Conformance : public Importing {
     }
     rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage | ifPrepareForPDFA);
     open(input.File());
+  }
+  void mergeRed(const std::string& profile) {
+    openRed(profile);
     rbpdfImportPDFFile(pdf, rbpdfGetPageCount(pdf) + 1, 1, 1);
+  }
+  void drawRed(double x) {
+    rbpdfSetFillColor(pdf, PDF_RED);
+    rbpdfRectangle(pdf, x, 20, 9, 9, fmFill);
   }
   void startAgain() {
     rbpdfFreePDF(pdf);
@@ -387,8 +394,7 @@ TEST_F(Conformance, WhatIsDrawnOnPagesOfDifferentFilesMeansTheSameOnAll) {
   mergeRed(kProfiles + "a98.icc");
   for (const int32_t page : {1, 2, 1}) {
     rbpdfEditPage(pdf, page);
-    rbpdfSetFillColor(pdf, PDF_RED);
-    rbpdfRectangle(pdf, 20 * page, 20, 9, 9, fmFill);
+    drawRed(20 * page);
     rbpdfEndPage(pdf);
   }
   EXPECT_EQ(checkWithProfiles(), niNone);
@@ -397,6 +403,51 @@ TEST_F(Conformance, WhatIsDrawnOnPagesOfDifferentFilesMeansTheSameOnAll) {
   EXPECT_NE(ReadFile(path).find("/DefaultRGB"), std::string::npos)
       << "in the template with the page of the file";
   EXPECT_TRUE(IsPDFA(path));
+}
+
+TEST_F(Conformance, WhatIsDrawnAroundImportedPagesMeansTheSame) {
+  rbpdfAppend(pdf);
+  drawRed(20);
+  openRed(kProfiles + "a98.icc");
+  rbpdfImportPageEx(pdf, 1, 1, 1);
+  drawRed(40);
+  openRed(kProfiles + "rommrgb.icc");
+  rbpdfImportPageEx(pdf, 1, 1, 1);
+  rbpdfEndPage(pdf);
+  rbpdfEditPage(pdf, 1);
+  drawRed(60);
+  rbpdfEndPage(pdf);
+
+  openRed(kProfiles + "a98.icc");
+  rbpdfAppend(pdf);
+  rbpdfImportPageEx(pdf, 1, 1, 1);
+  const std::string content = "1 0 0 rg 9 9 9 9 re f";
+  rbpdfSetContent(pdf, content.data(), content.size());
+  drawRed(20);
+  rbpdfEndPage(pdf);
+
+  EXPECT_EQ(check(), niRGB) << pdf.TakeErrors();
+  rbpdfAddRenderingIntent(pdf, kRGBProfile.c_str());
+  close();
+  for (const char* resources : {"pages/1/Resources", "pages/2/Resources"}) {
+    EXPECT_EQ(show(resources).find("/DefaultRGB"), std::string::npos) << resources;
+  }
+  const std::string file = ReadFile(path);
+  size_t ownMeanings = 0;
+  for (size_t i = file.find("/DefaultRGB"); i != std::string::npos; i = file.find("/DefaultRGB", i + 1)) {
+    ++ownMeanings;
+  }
+  EXPECT_EQ(ownMeanings, 3) << "the templates with the pages of the files";
+}
+
+TEST_F(Conformance, ASecondPageOnAPageMayRestoreMoreThanItSaves) {
+  mergeRed("");
+  open(Input{"1 0 0 rg 0 0 9 9 re f Q q"}.File());
+  rbpdfEditPage(pdf, 1);
+  drawRed(20);
+  rbpdfImportPageEx(pdf, 1, 1, 1);
+  rbpdfEndPage(pdf);
+  EXPECT_EQ(check(), niRGB) << pdf.TakeErrors();
 }
 
 TEST_F(Conformance, TheProfileOfAPictureStandsInOnlyWhereColoursOfSeveralKindsLeaveNoOtherWay) {

@@ -8,6 +8,7 @@
 
 #include "content/canvas.h"
 #include "content/enclose.h"
+#include "content/imported_part.h"
 #include "document/context.h"
 #include "document/state/resources.h"
 #include "import/document/raw_copy.h"
@@ -187,14 +188,19 @@ void handOver(CContentWriter& writer, const PageContent& content) {
 }
 
 // Where an earlier import has given the same names to other resources, or its plain colours another meaning,
-// the content gets a template of its own.
+// the content gets a template of its own. So it does behind something that was drawn since.
 void addContent(Import& importer, const Value& resources, const Value& contents, CPDFPage& canvas) {
   CContentWriter* writer =
       &canvas == importer.context.doc.canvas ? importer.context.doc.contentWriter : nullptr;
-  const bool meansOtherColors = canvas.fileIntent && canvas.fileIntent != intentOfColors(importer);
-  if (writer && canvas.HasResources() && (meansOtherColors || hasNameOf(canvas, resources.AsDict()))) {
+  const bool meansOtherColors = canvas.fileIntent && (canvas.fileIntent != intentOfColors(importer) ||
+                                                      !endsWithImport(importer.context.doc, canvas));
+  if (writer && (meansOtherColors || hasNameOf(canvas, resources.AsDict()))) {
     CPDFPage& form = newTemplate(importer.context, canvas.mediaBox);
     readContent(importer, resources, contents, form);
+    if (canvas.fileIntent) {  // PDF/A refuses what restores more than it saves
+      throwIfFailed(form.LoadContent());
+      throwIfFailed(encloseFrom(form.content, 0));
+    }
     return writer->PlaceTemplateOnPage({}, form);
   }
   if (writer) handOver(*writer, canvas.content);

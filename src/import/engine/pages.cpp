@@ -156,12 +156,13 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   importer.SetScale(scales ? PageScale{scaleX, scaleY} : PageScale());
   CStream& content = openWriter(context).BeginOperators();
   const size_t start = content.Contents().size();
+  const bool isUnbroken = !context.doc.canvas->fileIntent || endsWithImport(context.doc, *context.doc.canvas);
   int32_t handle = 0;
   const int32_t code = attempt([&] { handle = importIntoOpenPage(importer, pageNumber - 1); });
   // The caller goes on drawing here, also after a failure.
   if (!scales) {
     throwIfFailed(encloseFrom(content, start));
-    noteImportedPart(context.doc, *context.doc.canvas, start);
+    if (isUnbroken) noteImportedPart(context.doc, *context.doc.canvas, start);
   }
   throwIfFailed(code);
   finishImport(importer);

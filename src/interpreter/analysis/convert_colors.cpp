@@ -4,6 +4,7 @@
 #include <string>
 #include <tuple>
 
+#include "content/imported_part.h"
 #include "content/writer/content_writer.h"
 #include "foundation/syntax/format.h"
 #include "interpreter/analysis/analysis.h"
@@ -100,8 +101,10 @@ class CColorConvert : public CBaseAdaptor {
 
 int32_t convertColors(Context& context, uint32_t flags) {
   CPDFPage& page = prepareForParsing(context);
+  const ImportedPartKeeper importedPart(context.doc, page);
   CColorConvert converter(context, flags);
   const int32_t result = CContentParser(page, converter).Parse();
+  importedPart.FollowChange();
   // The colours that the writer remembers are no longer in effect.
   static_cast<CContentWriter&>(*page.writer).ResetState();
   return result;

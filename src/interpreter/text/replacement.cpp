@@ -7,6 +7,7 @@
 
 #include "content/canvas.h"
 #include "content/draw/graphics_state.h"
+#include "content/imported_part.h"
 #include "content/text/plain.h"
 #include "content/writer/content_writer.h"
 #include "content/writer/operators.h"
@@ -328,12 +329,15 @@ int32_t flushPageContent(Context& context, TPDFStack& stack) {
   TextWalk* walk = walkOfOpenPage(context);
   if (!walk || stack.Page != &walk->page) return kStackNotInitialized;
   if (walk->copyMark > 0) {
-    CStream& content = prepareForParsing(context).content;
+    CPDFPage& page = prepareForParsing(context);
+    CStream& content = page.content;
+    const ImportedPartKeeper importedPart(context.doc, page);
     const ContentTokenizer source(content.Contents());
     walk->edited.Write(source.Text({walk->copyMark, source.Size()}));
     if (walk->edited.GetError() < 0) return walk->edited.GetError();
     content.AttachBuffer(walk->edited.DetachBuffer());
     content.SetMemPos(content.GetMemSize());
+    importedPart.FollowChange();
     walk->markTexts.Forget(context);
     openWriter(context).BeginEdition();
   }
