@@ -98,7 +98,7 @@ void separateImportedPart(Context& context, CPDFPage& page) {
   const auto [start, end, hash] = context.doc.content->importedParts.at(&page);
   const std::string all(content.Contents().begin(), content.Contents().end());
 
-  CPDFPage& form = newTemplate(context, page.mediaBox);
+  CPDFPage& form = newTemplate(context, shownBox(page.mediaBox));
   form.content.Write(std::string_view(all).substr(start, end - start));
   form.AddResourcesOf(page);
   DEDIRO::throwIfFailed(form.content.GetError());

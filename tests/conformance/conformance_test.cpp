@@ -450,6 +450,20 @@ TEST_F(Conformance, ASecondPageOnAPageMayRestoreMoreThanItSaves) {
   EXPECT_EQ(check(), niRGB) << pdf.TakeErrors();
 }
 
+TEST_F(Conformance, APageWithoutAnAreaStaysVisibleWhenItIsDrawnOn) {
+  mergeRed(kProfiles + "a98.icc");
+  std::string file = Input{"1 0 0 rg 0 0 9 9 re f"}.File();
+  const std::string_view box = "[0 0 200 200]";
+  open(file.replace(file.find(box), box.size(), "[0 0 000 000]"));
+  rbpdfImportPDFFile(pdf, 2, 1, 1);
+  rbpdfEditPage(pdf, 2);
+  drawRed(20);
+  rbpdfEndPage(pdf);
+  EXPECT_EQ(checkWithProfiles(), niNone) << pdf.TakeErrors();
+  ASSERT_TRUE(rbpdfCloseFile(pdf));
+  EXPECT_NE(ReadFile(path).find("/BBox[0 0 612 792]"), std::string::npos);
+}
+
 TEST_F(Conformance, TheProfileOfAPictureStandsInOnlyWhereColoursOfSeveralKindsLeaveNoOtherWay) {
   const std::vector<std::string> profile = {StreamOf(ReadFile(kProfiles + "a98.icc"), "/N 3")};
   const std::string resources = "/ColorSpace<</C[/ICCBased 5 0 R]>>";

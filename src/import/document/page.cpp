@@ -195,7 +195,7 @@ void addContent(Import& importer, const Value& resources, const Value& contents,
   const bool meansOtherColors = canvas.fileIntent && (canvas.fileIntent != intentOfColors(importer) ||
                                                       !endsWithImport(importer.context.doc, canvas));
   if (writer && (meansOtherColors || hasNameOf(canvas, resources.AsDict()))) {
-    CPDFPage& form = newTemplate(importer.context, canvas.mediaBox);
+    CPDFPage& form = newTemplate(importer.context, shownBox(canvas.mediaBox));
     readContent(importer, resources, contents, form);
     if (canvas.fileIntent) {  // PDF/A refuses what restores more than it saves
       throwIfFailed(form.LoadContent());

@@ -26,9 +26,6 @@ namespace {
 
 using namespace DEDIRO;
 
-// What readers take for a page without an area. As the box of a template, that would hide all of it.
-constexpr Box kLetterSize = {0, 0, 612, 792};
-
 bool hasArea(const Box& box) { return box[2] > box[0] && box[3] > box[1]; }
 
 bool isTemplate(const CPDFPage* page) { return page && page->GetResType() == ResourceKind::Template; }
@@ -78,7 +75,7 @@ CPDFPage& importAsTemplate(Import& importer, const TImportedPage& page) {
   CPDFPage& form = newTemplate(context, context.doc.pageFormat);
   form.parent = context.doc.canvas;
   importPageToTarget(importer, page, form);
-  if (!hasArea(form.mediaBox)) form.mediaBox = kLetterSize;
+  form.mediaBox = shownBox(form.mediaBox);
   // An empty template must not stand in for the page when its content is asked for later.
   if (!importer.Wants(ifNoContent | ifEnumFonts)) {
     isEmpty(form) ? importer.map.Set<CPDFPage, BlankPage>(page.object, &form)

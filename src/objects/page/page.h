@@ -41,6 +41,9 @@ class TImportRef;
 
 using Box = std::array<double, 4>;  // x1, y1, x2, y2
 
+// The media box of a page, or what readers take for one without an area. As the box of a template, that would
+// hide all of it.
+Box shownBox(const Box& mediaBox);
 // The upright box around the box as the matrix leaves it.
 Box mappedBox(const Box& box, const DEDIRO::Matrix& matrix);
 // Moves and stretches one box into the other. A side without length is only moved.

@@ -34,6 +34,12 @@ Matrix turnOf(const Box& page, int32_t angle) {
 
 }  // namespace
 
+Box shownBox(const Box& mediaBox) {
+  constexpr Box kLetterSize = {0, 0, 612, 792};
+  const bool hasArea = mediaBox[0] != mediaBox[2] && mediaBox[1] != mediaBox[3];
+  return hasArea ? mediaBox : kLetterSize;
+}
+
 Box mappedBox(const Box& box, const Matrix& matrix) {
   Box result = {INFINITY, INFINITY, -INFINITY, -INFINITY};
   for (const double x : {box[0], box[2]}) {
