@@ -291,14 +291,20 @@ TEST_F(ImportedPage, HasAnObjectOnceUnderAllItsNames) {
   EXPECT_EQ(says("grep -ac ICCBased"), "1");
 }
 
-// Otherwise readers would blend it in the colours of the page below.
-TEST_F(ImportedPage, StaysIsolatedAsATemplate) {
-  open(PageWith("<<>>/Group<</S/Transparency/CS/DeviceCMYK>>", kFill));
-  rbpdfAppend(pdf);
-  EXPECT_TRUE(rbpdfPlaceTemplate(pdf, rbpdfImportPage(pdf, 1), 0, 0, 200, 200));
-  rbpdfEndPage(pdf);
-  close();
-  EXPECT_NE(says("mutool show", "grep").find("/Itrue"), std::string::npos);
+// Otherwise readers would blend print colours in those of the page below. RGB goes on blending with that
+// page.
+TEST_F(ImportedPage, IsIsolatedAsATemplateWhereItBlendsInOtherColours) {
+  for (const char* space : {"/DeviceCMYK", "/DeviceRGB"}) {
+    rbpdfFreePDF(pdf);
+    rbpdfCreateNewPDFWfile(pdf, path.c_str());
+    open(PageWith("<<>>/Group<</S/Transparency/CS" + std::string(space) + ">>", kFill));
+    rbpdfAppend(pdf);
+    EXPECT_TRUE(rbpdfPlaceTemplate(pdf, rbpdfImportPage(pdf, 1), 0, 0, 200, 200));
+    rbpdfEndPage(pdf);
+    close();
+    const bool isIsolated = says("mutool show", "grep").find("/Itrue") != std::string::npos;
+    EXPECT_EQ(isIsolated, space == std::string_view("/DeviceCMYK")) << space;
+  }
 }
 
 }  // namespace

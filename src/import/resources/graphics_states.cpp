@@ -219,8 +219,10 @@ CPDFTransparencyGroup* readTransparencyGroup(Import& importer, const Value& valu
 }
 
 CPDFTransparencyGroup* readGroupOfPlacedPage(Import& importer, const Value& value) {
-  const CPDFTransparencyGroup* group = readTransparencyGroup(importer, value);
-  return group ? groupWith(importer, {group->colorSpace, true, group->knockout}) : nullptr;
+  constexpr size_t kRGBComponents = 3;
+  CPDFTransparencyGroup* group = readTransparencyGroup(importer, value);
+  const bool isOther = group && group->colorSpace && group->colorSpace->GetNumComponents() != kRGBComponents;
+  return isOther ? groupWith(importer, {group->colorSpace, true, group->knockout}) : group;
 }
 
 int32_t readRenderingIntent(const Value& value) {
