@@ -160,6 +160,22 @@ TEST_F(Importing, TheValueDecidesWhereSeveralButtonsAreOn) {
   }
 }
 
+// The list says that both export the same, though their states can be told apart.
+TEST_F(Importing, BoxesThatExportTheSameStayOnTogether) {
+  const auto box = [](int row, const std::string& state) {
+    return widget(row, "/Parent 4 0 R/AS/" + state + "/AP<</N<</" + state + " 8 0 R>>>>");
+  };
+  merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R 7 0 R]>>",
+                  "<</FT/Btn/T(agreed)/V/0/Opt[(yes)(no)(yes)]/Kids[5 0 R 6 0 R 7 0 R]>>", box(0, "0"),
+                  box(1, "1"), box(2, "2"), picture("")}));
+  close();
+  const auto stateOf = [&](const std::string& kid) {
+    return show("trailer/Root/AcroForm/Fields/1/Kids/" + kid + "/AS");
+  };
+  EXPECT_EQ(stateOf("1") + stateOf("2") + stateOf("3"), "/0/Off/2");
+}
+
 // Viewers that show the default still do.
 TEST_F(Importing, AFieldWithoutAValueStaysWithoutOneUntilItIsSet) {
   merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",

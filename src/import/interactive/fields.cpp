@@ -193,16 +193,24 @@ std::optional<TChoiceValue> optionOfButton(Import& importer, const FieldNode& wi
 }
 
 // A file may have several buttons on, though they export different values. Then the value of the field
-// decides.
+// decides. `box` is the last widget of its owner.
 void settleStates(const Value& value, CPDFField& box, CPDFField& owner) {
   if (!box.checked) return;
   const auto hasValue = [&](const CPDFField& button) {
     return value.IsName() && isSameName(value.Name(), button.expValue);
   };
+  // Those that export the same from a list may be on together, though each has a state of its own.
+  const std::vector<TChoiceValue>& options = owner.data.choiceValues;
+  const auto exportsTheSame = [&](size_t place) {
+    return options.size() == owner.kids.size() &&
+           options[place].value.toUnicode() == options.back().value.toUnicode();
+  };
   if (owner.valueKid && hasValue(*owner.valueKid)) {
-    box.checked = hasValue(box);
+    const auto place =
+        static_cast<size_t>(std::ranges::find(owner.kids, owner.valueKid) - owner.kids.begin());
+    box.checked = hasValue(box) || exportsTheSame(place);
   } else if (!owner.valueKid || hasValue(box)) {
-    for (CPDFField* other : owner.kids) other->checked = other == &box;
+    for (size_t i = 0; i + 1 < owner.kids.size(); ++i) owner.kids[i]->checked &= exportsTheSame(i);
     owner.valueKid = &box;  // the first that is on, or the first with the value
   }
 }
