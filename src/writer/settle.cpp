@@ -52,7 +52,8 @@ void settleFieldLists(Document& doc) {
   size_t room = 1'000'000;
   for (const auto& action : doc.annotations->actions) {
     if (action->fields.empty()) continue;
-    action->listsFields = true;  // also when none is left
+    action->listsFields = true;  // also when none is left, as of a group that never had any
+    action->namesFields = true;
     action->fields = endFields(action->fields, room);
   }
 }

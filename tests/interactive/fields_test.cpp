@@ -323,6 +323,15 @@ TEST_F(Fields, WithSeveralWidgetsAreNamedInActions) {
       << "it hides one of the two";
 }
 
+// It would clear all others.
+TEST_F(Fields, AreNotResetInPlaceOfAnEmptyGroup) {
+  const int32_t clear = rbpdfCreateResetAction(pdf);
+  rbpdfAddFieldToFormAction(pdf, clear, rbpdfCreateGroupField(pdf, "empty", -1), true);
+  rbpdfAddActionToObj(pdf, otField, oeOnMouseUp, clear, text("button"));
+  close();
+  EXPECT_EQ(OutputOf("mutool show " + path + " trailer/Root/AcroForm/Fields/1/A"), "null\n");
+}
+
 TEST_F(Fields, TakeTheirKidsAndTheirEmptiedParentsWithThem) {
   const int32_t outer = rbpdfCreateGroupField(pdf, "outer", -1);
   const int32_t inner = rbpdfCreateGroupField(pdf, "inner", outer);
@@ -339,7 +348,7 @@ TEST_F(Fields, TakeTheirKidsAndTheirEmptiedParentsWithThem) {
   EXPECT_EQ(OutputOf("pdftk " + path + " dump_data_fields | grep -c FieldName:"), "2\n");
 }
 
-// An action without its list would submit the whole form.
+// With an empty list browsers submit the whole form.
 TEST_F(Fields, ThatAreDeletedDoNotMakeAnActionSubmitAllOthers) {
   const int32_t gone = text("gone");
   const int32_t submit = rbpdfCreateSubmitAction(pdf, sfNone, "http://a");
@@ -347,7 +356,7 @@ TEST_F(Fields, ThatAreDeletedDoNotMakeAnActionSubmitAllOthers) {
   rbpdfDeleteField(pdf, gone);
   rbpdfAddFieldToFormAction(pdf, submit, gone, true);
   close();
-  EXPECT_NE(objects().find("/Fields[]/S/SubmitForm"), std::string::npos);
+  EXPECT_EQ(objects().find("/SubmitForm"), std::string::npos);
 }
 
 // Likewise a button that resets the fields of a page would then empty the whole form.
