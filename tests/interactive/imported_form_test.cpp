@@ -188,6 +188,18 @@ TEST_F(Importing, AFieldWithoutAValueStaysWithoutOneUntilItIsSet) {
   EXPECT_EQ(show("trailer/Root/AcroForm/Fields/2/V"), "()");
 }
 
+TEST_F(Importing, ARadioButtonIsStillOffWhenItGetsADefault) {
+  merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R]>>",
+                  "<</FT/Btn/Ff 32768/T(answer)/Kids[5 0 R]>>",
+                  widget(0, "/Parent 4 0 R/AS/Off/AP<</N<</yes 6 0 R>>>>"), picture("")}));
+  const int32_t button = rbpdfFindFieldA(pdf, "answer") + 1;
+  EXPECT_TRUE(rbpdfSetCheckBoxDefState(pdf, button, true));
+  close();
+  EXPECT_EQ(show("trailer/Root/AcroForm/Fields/1/DV"), "/yes");
+  EXPECT_EQ(show("trailer/Root/AcroForm/Fields/1/V"), "/Off");
+}
+
 TEST_F(Importing, ACheckBoxThatLosesItsDefaultTakesNoOther) {
   const std::string box = "/Parent 4 0 R/AP<</N<</";
   merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",

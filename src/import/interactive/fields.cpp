@@ -135,7 +135,7 @@ void readValues(const FieldNode& node, const Dict& widget, CPDFField& field) {
     return node.Inherited(key) ? node.Inherited(key) : widget[key];
   };
   field.data.fieldFlags = entry("/Ff").Int().value_or(0);
-  field.data.isLeftOpen = !entry("/V");
+  field.data.isLeftOpen = !entry("/V") && entry("/DV");
   switch (field.groupType) {
     case ftText:
       field.data.value = textOf(entry("/V"));

@@ -75,7 +75,7 @@ struct TFieldData {
   DEDIRO::TDualString value;  // of text fields, and of choice fields that allow other texts
   DEDIRO::TDualString defValue;
   bool isCleared = false;   // of a text field: the value was taken away, so that the default must not show
-  bool isLeftOpen = false;  // an imported field without any value, not even an empty one
+  bool isLeftOpen = false;  // an imported field with a default alone, without even an empty value
   int32_t maxLen = 0;       // of a text field
   int32_t dataPrep = kNoDataPrep;          // of an imported text field
   std::vector<TChoiceValue> choiceValues;  // of imported buttons: the export value of each widget
