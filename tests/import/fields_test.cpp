@@ -201,6 +201,24 @@ TEST_F(ImportedFields, ActionsDoNothingWhileTheirFieldsStayBehind) {
   }
 }
 
+// The second letter brings its button before its field, when the first one has a field of that name.
+TEST_F(ImportedFields, ActionsThatNameAFieldMeanThatOfTheirOwnInput) {
+  const Annotated letter = {
+      .annots = "6 0 R",
+      .objects = {kWidget + "/FT/Btn/Ff 65536/Rect[0 0 9 9]/T(clear)/A<</S/ResetForm/Fields[(page.far)]>>>>",
+                  "<</T(page)/Kids[8 0 R]>>", kWidget + "/Parent 7 0 R/T(far)/FT/Tx/V(x)/Rect[0 0 9 9]>>"},
+      .catalog = "/AcroForm<</Fields[6 0 R 7 0 R]>>",
+      .secondPage = "/Annots[8 0 R]"};
+  for (int32_t copy = 0; copy < 2; ++copy) {
+    open(letter);
+    rbpdfSetImportFlags(pdf, ifImportAll);
+    for (const int32_t page : {1, 2}) takePage(page);
+  }
+  close();
+  EXPECT_EQ(show("pages/1/Annots/1/A/Fields"), "[" + referenceTo("pages/2/Annots/1") + "]");
+  EXPECT_EQ(show("pages/3/Annots/1/A/Fields"), "[" + referenceTo("pages/4/Annots/1") + "]");
+}
+
 std::string box(const std::string& state, bool isOn, const std::string& more) {
   return kWidget + "/Rect[0 0 9 9]/AS/" + (isOn ? state : "Off") + "/AP<</N<</" + state + " 6 0 R>>>>" +
          more + ">>";

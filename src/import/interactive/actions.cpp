@@ -1,6 +1,7 @@
 #include "import/interactive/actions.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -36,6 +37,49 @@ struct PendingTargets : OfOneSet {
   };
   std::vector<Target> waiting;
 };
+
+// The fields of the input by the object number of the one above them, 0 for none, and the partial name.
+struct InputNames {
+  std::optional<std::map<std::pair<uint32_t, std::u16string>, Value>> fields;
+};
+
+const auto& namesOfInput(Import& importer) {
+  auto& names = importer.State<InputNames>().fields;
+  if (names) return *names;
+  names.emplace();
+  std::unordered_set<uint32_t> seen;
+  std::vector<std::pair<uint32_t, Value>> waiting = {{0, importer.file.Catalog()["/AcroForm"]["/Fields"]}};
+  while (!waiting.empty()) {
+    const auto [parent, list] = waiting.back();
+    waiting.pop_back();
+    for (const Value& field : list.AsArray()) {
+      const uint32_t number = field.ObjectNumber();
+      if (!field.IsDict() || number == 0 || !seen.insert(number).second) continue;
+      const std::u16string name = field["/T"].Text().toUnicode();
+      if (!name.empty()) names->try_emplace({parent, name}, field);
+      const Value kids = field["/Kids"];
+      const bool isNew = kids.ObjectNumber() == 0 || seen.insert(kids.ObjectNumber()).second;
+      if (kids.IsArray() && isNew) waiting.emplace_back(name.empty() ? parent : number, kids);
+    }
+  }
+  return *names;
+}
+
+// The field of the input that has the name: it may arrive later than one of another input. Without such a
+// field the name itself.
+Value fieldOfInput(Import& importer, const Value& name) {
+  const auto& names = namesOfInput(importer);
+  const std::u16string text = name.Text().toUnicode();
+  uint32_t parent = 0;
+  for (std::u16string_view rest = text;;) {
+    const size_t period = rest.find(u'.');
+    const auto found = names.find({parent, std::u16string(rest.substr(0, period))});
+    if (found == names.end()) return name;
+    if (period == rest.npos) return found->second;
+    parent = found->second.ObjectNumber();
+    rest.remove_prefix(period + 1);
+  }
+}
 
 // Where several inputs have brought the name, the field of the last one is meant.
 CPDFField* findFieldByName(FormState& forms, std::u16string_view name) {
@@ -106,7 +150,7 @@ void awaitFields(Import& importer, const Value& list, CPDFAction& action) {
   action.listsFields = static_cast<bool>(list);
   forEachItem(list, [&](const Value& field) {
     if (!field.IsString() && !field.IsDict()) return;
-    waiting.push_back({&action, field});
+    waiting.push_back({&action, field.IsString() ? fieldOfInput(importer, field) : field});
     action.namesFields = true;
   });
 }
