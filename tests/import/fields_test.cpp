@@ -219,6 +219,21 @@ TEST_F(ImportedFields, ActionsThatNameAFieldMeanThatOfTheirOwnInput) {
   EXPECT_EQ(show("pages/3/Annots/1/A/Fields"), "[" + referenceTo("pages/4/Annots/1") + "]");
 }
 
+// Merged files may have two fields of one name. The one whose page comes is meant.
+TEST_F(ImportedFields, ActionsFindTheFieldThatComesOfSeveralWithItsName) {
+  const std::string far = kWidget + "/T(far)/FT/Tx/Rect[0 0 9 9]>>";
+  open(Annotated{
+      .annots = "6 0 R 8 0 R",
+      .objects = {kWidget + "/FT/Btn/Ff 65536/Rect[0 0 9 9]/T(clear)/A<</S/ResetForm/Fields[(far)]>>>>", far,
+                  far},
+      .catalog = "/AcroForm<</Fields[6 0 R 7 0 R 8 0 R]>>",
+      .secondPage = "/Annots[7 0 R]"});
+  rbpdfSetImportFlags(pdf, ifImportAll);
+  takePage(1);
+  close();
+  EXPECT_EQ(show("pages/1/Annots/1/A/Fields"), "[" + referenceTo("pages/1/Annots/2") + "]");
+}
+
 std::string box(const std::string& state, bool isOn, const std::string& more) {
   return kWidget + "/Rect[0 0 9 9]/AS/" + (isOn ? state : "Off") + "/AP<</N<</" + state + " 6 0 R>>>>" +
          more + ">>";

@@ -38,7 +38,8 @@ struct PendingTargets : OfOneSet {
   std::vector<Target> waiting;
 };
 
-// The fields of the input by the object number of the one above them, 0 for none, and the partial name.
+// The fields of the input by the object number of the one above them, 0 for none, and the partial name. A
+// name that several have leads to none.
 struct InputNames {
   std::optional<std::map<std::pair<uint32_t, std::u16string>, Value>> fields;
 };
@@ -56,7 +57,10 @@ const auto& namesOfInput(Import& importer) {
       const uint32_t number = field.ObjectNumber();
       if (!field.IsDict() || number == 0 || !seen.insert(number).second) continue;
       const std::u16string name = field["/T"].Text().toUnicode();
-      if (!name.empty()) names->try_emplace({parent, name}, field);
+      if (!name.empty()) {
+        const auto [known, isNew] = names->try_emplace({parent, name}, field);
+        if (!isNew) known->second = {};
+      }
       const Value kids = field["/Kids"];
       const bool isNew = kids.ObjectNumber() == 0 || seen.insert(kids.ObjectNumber()).second;
       if (kids.IsArray() && isNew) waiting.emplace_back(name.empty() ? parent : number, kids);
@@ -74,7 +78,7 @@ Value fieldOfInput(Import& importer, const Value& name) {
   for (std::u16string_view rest = text;;) {
     const size_t period = rest.find(u'.');
     const auto found = names.find({parent, std::u16string(rest.substr(0, period))});
-    if (found == names.end()) return name;
+    if (found == names.end() || !found->second) return name;
     if (period == rest.npos) return found->second;
     parent = found->second.ObjectNumber();
     rest.remove_prefix(period + 1);
@@ -100,7 +104,7 @@ bool attachField(Import& importer, PendingTargets::Target& target) {
                        ? findFieldByName(*importer.context.doc.forms, target.value.Text().toUnicode())
                        : importer.map.Find<CPDFField>(target.value);
   if (own && own->IsInUse()) {
-    const auto place = std::ranges::find(fields, target.standIn);
+    const auto place = target.standIn ? std::ranges::find(fields, target.standIn) : fields.end();
     if (place != fields.end()) {
       *place = own;
     } else {
