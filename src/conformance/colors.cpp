@@ -75,7 +75,8 @@ bool covers(const CPDFOutputIntent& intent, TNeededIntent needed) {
 // nor the caller has said anything yet, the intent to come speaks for all but RGB that is not sRGB.
 CPDFOutputIntent* intentOfFile(const Check& check, const PageResources& content) {
   CPDFOutputIntent* own = content.fileIntent;
-  if (!own || !isUsable(*own)) return nullptr;
+  TICCProfileInfo info;
+  if (!own || !isUsable(*own) || CheckICCProfile(info, own->profile) < 0) return nullptr;
   const bool isSpokenFor = check.onReplaceProfile || !check.context.doc.resources->outputIntents.empty();
   return isSpokenFor || (own->colorKind == esDeviceRGB && !isSRGB(*own)) ? own : nullptr;
 }
