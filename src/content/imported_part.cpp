@@ -40,7 +40,9 @@ bool isAt(const ContentState::ImportedPart& part, std::string_view content) {
   return part.end <= content.size() && hashOf(content.substr(part.start, part.end - part.start)) == part.hash;
 }
 
+// An empty part would fit anywhere: it stands at the start, where no change can leave it inside an operator.
 void note(Document& doc, const CPDFPage& page, size_t start, size_t end) {
+  if (start == end) start = end = 0;
   doc.content->importedParts[&page] = {start, end, hashOf(textOf(page).substr(start, end - start))};
 }
 
