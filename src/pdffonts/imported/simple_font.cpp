@@ -171,10 +171,14 @@ std::vector<std::u16string> CPDFAnsiFontBase::readTexts() const {
   return texts;
 }
 
-DRV_FONT::DecodedCode CPDFAnsiFontBase::DecodeCode(std::string_view codes) const {
+const std::vector<std::u16string>& CPDFAnsiFontBase::texts() const {
   if (texts_.empty()) texts_ = readTexts();
+  return texts_;
+}
+
+DRV_FONT::DecodedCode CPDFAnsiFontBase::DecodeCode(std::string_view codes) const {
   const auto code = static_cast<uint8_t>(codes[0]);
-  return {.length = 1, .width = GetWidths()[code], .isSpace = code == ' ', .text = texts_[code]};
+  return {.length = 1, .width = GetWidths()[code], .isSpace = code == ' ', .text = texts()[code]};
 }
 
 float CPDFAnsiFontBase::spaceWidth() const {
@@ -255,8 +259,8 @@ CPDFStreamObj* CPDFAnsiFontBase::toUnicodeToWrite() {
   if (!ownToUnicode_) {
     CodeMeanings meanings;
     for (uint16_t code = 0; code < kCodes; ++code) {
-      const char16_t character = GetEncodingMap()[code];
-      if (character != 0 && GetWidths()[code] != 0) meanings.emplace_back(code, std::u16string(1, character));
+      if (const std::u16string& text = texts()[code]; !text.empty() && GetWidths()[code] != 0)
+        meanings.emplace_back(code, text);
     }
     const DRV_FONT::ICMap* cmap = ParseToUnicode();
     if (cmap && !joinMeanings(*cmap, meanings)) return record_.toUnicode;

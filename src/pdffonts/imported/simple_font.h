@@ -77,6 +77,7 @@ class CPDFAnsiFontBase : public CPDFImportedFont {
   const DRV_FONT::ICMap* ParseToUnicode() const;
   std::unique_ptr<SimpleProgram> openForEncoding() const;
   std::vector<std::u16string> readTexts() const;
+  const std::vector<std::u16string>& texts() const;  // of the 256 codes
   bool isSubset() const { return program_ && hasUsedCodes_; }
   bool dropsEncoding() const { return isSubset() && program_->MapsCodes(); }
   CPDFStreamObj* toUnicodeToWrite();
@@ -84,7 +85,7 @@ class CPDFAnsiFontBase : public CPDFImportedFont {
 
   float widthScale_;
   mutable std::optional<std::unique_ptr<DRV_FONT::ICMap>> toUnicode_;  // read by the first text
-  mutable std::vector<std::u16string> texts_;                          // of the 256 codes; likewise
+  mutable std::vector<std::u16string> texts_;                          // likewise
 
   // Once it is loaded.
   std::unique_ptr<SimpleProgram> program_;
