@@ -27,7 +27,8 @@ std::string_view withoutZerosAtEnd(std::string_view bytes) {
 }
 
 // Whether zero bytes show UTF-16. Those at the end mostly fill a block of fixed length; behind control codes
-// they do not, as these are halves of Greek, Cyrillic, Hebrew, Arabic or Thai letters.
+// they do not, as these are halves of Greek, Cyrillic, Hebrew, Arabic or Thai letters. Chinese, Japanese and
+// Korean alone need a byte-order mark.
 bool hasZerosOfUTF16(std::string_view bytes) {
   const std::string_view text = withoutZerosAtEnd(bytes);
   const auto isControlCode = [](char byte) { return byte > 0 && byte < ' ' && (byte < '\t' || byte > '\r'); };

@@ -232,7 +232,7 @@ TEST(Gif, ACodeWithoutMeaningIsNoPixel) {
   EXPECT_EQ(decode(gif("\x44"sv)).code, kDecompressFailed) << "cut after some pixels";
 }
 
-// ---- PNM -------------------------------------------------------------------------------------------------
+// ---- PNG -------------------------------------------------------------------------------------------------
 
 // Not whatever the memory held before.
 TEST(Png, BitsBehindTheLastPixelAreZero) {
@@ -244,6 +244,8 @@ TEST(Png, BitsBehindTheLastPixelAreZero) {
   ASSERT_EQ(png.code, 0);
   for (uint32_t y = 0; y < 5; ++y) EXPECT_EQ(png.image().row(y)[4] & 0x7F, 0) << y;
 }
+
+// ---- PNM -------------------------------------------------------------------------------------------------
 
 TEST(Pnm, ReadsWhatTheFormatAllows) {
   EXPECT_EQ(pixels(decode("P1 4 1\n0101")), (Pixels{0x50}));
