@@ -14,30 +14,31 @@ namespace {
 
 using DRV_FONT::IFont;
 
-// Fields and free-text annotations name them.
-std::unordered_set<const IFont*> namedFonts(const Document& doc) {
-  std::unordered_set<const IFont*> fonts;
-  for (const auto& field : doc.forms->fields) {
-    if (field->IsInUse()) fonts.insert(field->font);
-  }
-  for (const auto& annotation : doc.annotations->annots) {
-    const auto* text = dynamic_cast<const CPDFFreeTextAnnot*>(annotation.get());
-    if (text && text->IsInUse()) fonts.insert(text->font);
-  }
-  return fonts;
-}
-
 // An imported form brings fonts for what viewers may add. They stay until fields are deleted: nobody knows to
 // which of several forms such a font belongs.
-std::vector<IFont*> fontsOf(const Document& doc) {
-  const FormState& form = *doc.forms;
+std::vector<IFont*> fontsOfFields(const FormState& form) {
   std::vector<IFont*> fonts;
   for (const auto& font : form.fonts.all()) fonts.push_back(font.get());
   fonts.insert(fonts.end(), form.borrowedFonts.begin(), form.borrowedFonts.end());
   const bool isWhole = std::ranges::all_of(form.fields, &CPDFField::IsInUse);
   if (isWhole || !form.xfa.empty()) return fonts;
-  const auto named = namedFonts(doc);
+  std::unordered_set<const IFont*> named;
+  for (const auto& field : form.fields) {
+    if (field->IsInUse()) named.insert(field->font);
+  }
   std::erase_if(fonts, [&](const IFont* font) { return !named.contains(font); });
+  return fonts;
+}
+
+// What a comment names may have come with a form that was deleted.
+std::vector<IFont*> fontsOf(const Document& doc) {
+  std::vector<IFont*> fonts = fontsOfFields(*doc.forms);
+  std::unordered_set<const IFont*> listed(fonts.begin(), fonts.end());
+  for (const auto& annotation : doc.annotations->annots) {
+    const auto* text = dynamic_cast<const CPDFFreeTextAnnot*>(annotation.get());
+    if (text && text->IsInUse() && text->namedFont && listed.insert(text->namedFont).second)
+      fonts.push_back(text->namedFont);
+  }
   return fonts;
 }
 

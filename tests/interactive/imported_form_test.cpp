@@ -1,5 +1,7 @@
 // Forms that other programs have made: filled, renamed, cut down and flattened.
+#include <functional>
 #include <string>
+#include <utility>
 
 #include "import/importing.h"
 #include "interactive/form_support.h"
@@ -174,6 +176,33 @@ TEST_F(Importing, BoxesThatExportTheSameStayOnTogether) {
     return show("trailer/Root/AcroForm/Fields/1/Kids/" + kid + "/AS");
   };
   EXPECT_EQ(stateOf("1") + stateOf("2") + stateOf("3"), "/0/Off/2");
+}
+
+// Viewers look among the fonts of the form when somebody edits the comment.
+TEST_F(Importing, ACommentKeepsItsFontWhateverBecomesOfTheFields) {
+  const std::string file =
+      SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R]/DR<</Font<</Helv 4 0 R/Mine 8 0 R>>>>>>>>",
+                "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R 7 0 R]>>",
+                "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", widget(0, "/FT/Tx/T(a)/DA(/Helv 9 Tf)"),
+                widget(1, "/FT/Tx/T(b)/DA(/Helv 9 Tf)"),
+                "<</Subtype/FreeText/F 4/Rect[9 9 99 29]/Contents(Note)/DA(/Mine 9 Tf)/AP<</N 9 0 R>>>>",
+                "<</Type/Font/Subtype/Type1/BaseFont/Times-Roman>>", picture("")});
+  const std::pair<const char*, std::function<void()>> ways[] = {
+      {"deleted one", [&] { rbpdfDeleteFieldEx(pdf, "a"); }},
+      {"flattened", [&] { rbpdfFlattenForm(pdf); }},
+      {"deleted all", [&] { rbpdfDeleteAcroForm(pdf); }}};
+  for (const auto& [name, run] : ways) {
+    for (const bool hasComment : {true, false}) {
+      merge(file);
+      run();
+      if (!hasComment) rbpdfDeleteAnnotation(pdf, 0);
+      close();
+      EXPECT_EQ(show("trailer/Root/AcroForm/DR/Font/Mine/BaseFont"), hasComment ? "/Times-Roman" : "null")
+          << name;
+      SetUp();
+    }
+  }
 }
 
 // Viewers that show the default still do.

@@ -148,6 +148,7 @@ void readFreeTextDA(Import& importer, const Value& operators, CPDFFreeTextAnnot&
   annotation.FrameColor() = annotation.textColor;  // viewers take it for the border too
 
   annotation.font = findFormFont(importer, look.fontName);
+  annotation.namedFont = annotation.font;
   if (!look.fontOperands.empty()) {
     const std::string name(annotation.font ? annotation.font->UseResName() : look.fontName);
     const auto place = static_cast<size_t>(look.fontOperands.data() - text.data());

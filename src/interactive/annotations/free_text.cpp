@@ -51,6 +51,7 @@ void setDefaultAppearance(Context& context, CPDFFreeTextAnnot& annotation) {
   DEDIRO::RealToStr(size, fontSizeOf(annotation), 1);
   annotation.defaultAppearance =
       ColorOperator(color, esDeviceRGB, Paint::Fill) + " " + font.UseResName() + " " + size + " Tf";
+  annotation.namedFont = &font;
 }
 
 void drawText(Context& context, const CPDFFreeTextAnnot& annotation) {

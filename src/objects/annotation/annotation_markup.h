@@ -134,6 +134,8 @@ class CPDFFreeTextAnnot : public CPDFAnnotation {
   TBorderEffect borderEffect;
   int32_t align = taLeft;
   std::string defaultAppearance;  // operators that select font and colour
+  // The font that these name. Viewers look for it among those of the form, also when that has no fields.
+  DRV_FONT::IFont* namedFont = nullptr;
 
   // From these the appearance is made before the document is written.
   bool needsAppearance = false;
