@@ -205,6 +205,31 @@ TEST_F(Importing, ACommentKeepsItsFontWhateverBecomesOfTheFields) {
   }
 }
 
+TEST_F(ImportedForm, StaysEmptyOnPaperWhereItWasEmptied) {
+  const std::string field = "/FT/Tx/DA(/Helv 9 Tf)/V()/DV";
+  merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R]>>>>",
+                  "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 5 0 R 6 0 R]>>",
+                  widget(0, field + "(Vienna)/T(town)"), widget(1, field + "(Austria)/T(country)"),
+                  widget(2, field + "(Mr)/T(title)")}));
+  for (const char* name : {"town", "title"})
+    EXPECT_TRUE(rbpdfSetTextFieldValueExA(pdf, this->field(name), ""));
+  close();
+  const std::string saved = ReadFile(path);
+  EXPECT_EQ(show("trailer/Root/AcroForm/Fields/1/DV"), "(Vienna)") << "for the button that clears the form";
+  for (const bool isChanged : {false, true}) {
+    SetUp();
+    merge(saved);
+    if (isChanged) {
+      EXPECT_TRUE(rbpdfSetFieldFontSize(pdf, this->field("town"), 8));
+      EXPECT_TRUE(rbpdfSetTextFieldValueA(pdf, this->field("title"), "", "Dr", taLeft));
+    }
+    rbpdfFlattenForm(pdf);
+    close();
+    EXPECT_EQ(says("pdftotext -raw", "-"), isChanged ? "AustriaDr" : "Austria");
+  }
+}
+
 // Viewers that show the default still do.
 TEST_F(Importing, AFieldWithoutAValueStaysWithoutOneUntilItIsSet) {
   merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",

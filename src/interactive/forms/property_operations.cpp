@@ -41,8 +41,9 @@ const ColorMembers& colorMembers(int32_t type) {
   return kByType[type];
 }
 
-// For a change that shows.
+// For a change that shows. A field that was seen empty does not get its default by that.
 CPDFField& redrawn(CPDFField& field) {
+  if (TFieldData& data = ownerOf(field).data; field.appearance && !data.isLeftOpen) data.isCleared = true;
   resetAppearance(field);
   return field;
 }

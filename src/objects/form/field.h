@@ -74,7 +74,7 @@ struct TFieldData {
 
   DEDIRO::TDualString value;  // of text fields, and of choice fields that allow other texts
   DEDIRO::TDualString defValue;
-  bool isCleared = false;   // of a text field: the value was taken away, so that the default must not show
+  bool isCleared = false;   // of a text field: it was emptied, or seen empty, so that the default must not show
   bool isLeftOpen = false;  // an imported field with a default alone, without even an empty value
   int32_t maxLen = 0;       // of a text field
   int32_t dataPrep = kNoDataPrep;          // of an imported text field

@@ -5,6 +5,7 @@
 #include "document/state/forms.h"
 #include "interactive/forms/appearance/button_appearance.h"
 #include "interactive/forms/appearance/text_appearance.h"
+#include "interactive/forms/fields/field_values.h"
 #include "interactive/forms/signature_field.h"
 
 namespace Vidudi {
@@ -20,7 +21,8 @@ void createVariableTextAP(Context& context, CPDFField& widget) {
   const std::u16string text = shownText(widget, WithoutValue::Nothing);
   const FieldFont font = PrepareFieldFont(context, widget, uprightSize(widget.rect, widget.rotate), text);
   setDefaultAppearance(widget, *font.named, font.isAutomatic ? 0 : font.size);
-  if (text.empty() && !hasFrame(widget)) return;
+  // A blank picture keeps the default away also when the file is read again and flattened.
+  if (text.empty() && !hasFrame(widget) && !hidesDefault(widget)) return;
   WidgetCanvas canvas(context, widget);
   drawVariableText(canvas, widget, font, text);
   widget.appearance = &canvas.Finish();

@@ -138,7 +138,7 @@ std::u16string shownText(const CPDFField& widget, WithoutValue fallback) {
   const TChoiceValue* selected = firstSelected(owner);
   text = (selected ? selected->value : textInEffect(widget, &TFieldData::value)).toUnicode();
   if (widget.fieldType != ftText) return inOneLine(text);
-  if (text.empty() && fallback == WithoutValue::DefaultValue && !owner.data.isCleared)
+  if (text.empty() && fallback == WithoutValue::DefaultValue && !hidesDefault(widget))
     text = textInEffect(widget, &TFieldData::defValue).toUnicode();
   if (!(flagsInEffect(widget) & ffMultiline)) text = inOneLine(text);
   return text;

@@ -65,12 +65,16 @@ void setFieldText(CPDFField& field, TDualString TFieldData::*member, TDualString
   resetAppearances(field);
   CPDFField& owner = ownerOf(field);
   if (member == &TFieldData::value) {
-    const bool hadValue = owner.data.isCleared || !owner.data.value.empty() || !field.data.value.empty();
-    owner.data.isCleared = text.empty() && hadValue;
+    owner.data.isCleared = text.empty();
     owner.data.isLeftOpen = false;
   }
   owner.data.*member = std::move(text);
   for (CPDFField* kid : owner.kids) (kid->data.*member).Clear();
+}
+
+bool hidesDefault(const CPDFField& field) {
+  const TFieldData& data = ownerOf(field).data;
+  return field.fieldType == ftText && data.isCleared && !textInEffect(field, &TFieldData::defValue).empty();
 }
 
 void setMaxLength(CPDFField& field, int32_t length) {

@@ -22,6 +22,8 @@ void resetAppearances(CPDFField& field);
 
 // `member` is the value or the default value.
 void setFieldText(CPDFField& field, DEDIRO::TDualString TFieldData::*member, DEDIRO::TDualString text);
+// Whether it is a text field that would show its default on paper, though it is to stay empty.
+bool hidesDefault(const CPDFField& field);
 void setMaxLength(CPDFField& field, int32_t length);
 
 // The name of the state "on", without its "/"; empty when there is none. It ends with a zero.
