@@ -29,7 +29,8 @@ int32_t addPageLabel(Context& context, uint32_t startPage, int32_t style, TDualS
   return static_cast<int32_t>(navigation.pageLabels.Set({.startPage = static_cast<int32_t>(startPage - 1),
                                                          .style = style,
                                                          .firstNumber = firstNumber,
-                                                         .prefix = std::move(prefix)}));
+                                                         .prefix = std::move(prefix),
+                                                         .origin = TPageLabel::Origin::Caller}));
 }
 
 int32_t getPageLabel(Context& context, int32_t index, TPDFPageLabel* record) {

@@ -1,7 +1,9 @@
 // Pages and catalogues of inputs, as they come into a document.
 #include <zlib.h>
 
+#include <algorithm>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -499,6 +501,40 @@ TEST_F(Importing, LabelsOfACoverAndADividerLeaveTheOthersToTheirPages) {
   close();
   EXPECT_EQ(show("Root/PageLabels/Nums"),
             "[0<</St1/P(Cover)>>1<</S/r>>2<</St1/P(Divider)>>3<</S/D/St7/P(A-)>>]");
+}
+
+TEST_F(Importing, EachMergedFileKeepsItsLabelsUntilTheCallerNumbersThePages) {
+  const std::string annex = twoPages("/PageLabels<</Nums[0<</S/D/P(B-)>>]>>");
+  struct Case {
+    uint32_t callersLabel;  // the page, or 0
+    const char* labels;
+  };
+  const Case cases[] = {{0, "[0<</S/r>>1<</S/D/St7/P(A-)>>2<</S/D/P(B-)>>6<</S/D/P(B-)>>]"},
+                        {5, "[0<</S/r>>1<</S/D/St7/P(A-)>>2<</S/D/P(B-)>>4<</S/D/St1/P(C-)>>]"},
+                        {2, "[0<</S/r>>1<</S/D/St1/P(C-)>>]"}};
+  for (const auto& [callersLabel, labels] : cases) {
+    merge(kBook);
+    merge(annex);
+    merge(twoPages());
+    if (callersLabel) rbpdfAddPageLabelA(pdf, callersLabel, plfDecimalArabic, "C-", 1);
+    merge(annex);
+    EXPECT_EQ(rbpdfImportPDFFile(pdf, 1, 1, 1), 2) << "drawn over the book";
+    EXPECT_EQ(rbpdfGetPageLabelCount(pdf), std::ranges::count(std::string_view(labels), '>') / 2);
+    close();
+    EXPECT_EQ(show("Root/PageLabels/Nums"), labels) << callersLabel;
+    SetUp();
+  }
+}
+
+TEST_F(Importing, AFileFollowsOneWhosePagesAndLabelsAreGone) {
+  rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage);
+  open(kBook);
+  takePage(2);
+  rbpdfDeletePage(pdf, 1);
+  rbpdfImportCatalogObjects(pdf);
+  EXPECT_EQ(merge(twoPages()), 2);
+  close();
+  EXPECT_EQ(show("Root/PageLabels"), "null");
 }
 
 // A caller stamps a book page by page, and takes the one with a form as it is.

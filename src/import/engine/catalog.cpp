@@ -244,6 +244,23 @@ void labelPageCopy(Import& importer, int32_t index, const CPDFPage& copy) {
   setLabel(importer, index, copy.index);
 }
 
+void labelLaterFile(Import& importer, int32_t firstPage) {
+  const Document& doc = importer.context.doc;
+  NavigationState& navigation = *doc.navigation;
+  PageLabels& own = navigation.pageLabels;
+  const bool isFirst = !importer.State<ImportedLabels>().labels.ranges.empty();
+  const bool isNumbered = !own.ranges.empty() && own.ranges.back().origin == TPageLabel::Origin::Caller;
+  const bool joins = !isFirst && !isNumbered && navigation.labelsOfInput == LabelsOfInput::ComeWithPages;
+  if (!joins || !importer.Wants(ifPageLabels)) return;
+  const int32_t pages = static_cast<int32_t>(doc.pages.size()) - firstPage;
+  for (TPageLabel& label : readPageLabels(importer.file.Catalog()["/PageLabels"])) {
+    if (label.startPage >= pages) break;
+    label.startPage += firstPage;
+    label.origin = TPageLabel::Origin::LaterFile;
+    own.SetForPage(label, label.startPage + 1);
+  }
+}
+
 void finishImport(Import& importer) {
   forOpenSets(importer, ResolveActionTargets);
   importFormSettings(importer);

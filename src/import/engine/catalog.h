@@ -15,6 +15,8 @@ void importCatalog(Import& importer);
 
 // Gives a page that has just come the label that it had in the input, if the document takes those.
 void labelPageCopy(Import& importer, int32_t index, const CPDFPage& copy);
+// For a whole file that came behind all other pages: its labels join those of earlier files.
+void labelLaterFile(Import& importer, int32_t firstPage);
 // Ends every import: actions find their targets, and the document knows what the new fields and pages need.
 void finishImport(Import& importer);
 

@@ -69,6 +69,7 @@ int32_t importPDFFile(Context& context, uint32_t destPage, double scaleX, double
 
   const uint32_t flags = flagsForWholeFile(context.settings.import->flags);
   const auto firstPage = static_cast<int32_t>(std::max(destPage, 1u));
+  const bool isAppended = static_cast<size_t>(firstPage) > context.doc.pages.size();
   Import importer = beginImport(context, input, flags, context.settings.import->flags2);
   importer.SetScale(flags & ifImportAsPage ? PageScale() : PageScale{scaleX, scaleY});
   discardTags(context);
@@ -85,6 +86,7 @@ int32_t importPDFFile(Context& context, uint32_t destPage, double scaleX, double
   articles.ImportArticleThreads();
   importer.targetPage = nullptr;
   reportFailure(importer, [&] { importCatalog(importer); });
+  if (isAppended) attempt([&] { labelLaterFile(importer, firstPage - 1); });
   finishImport(importer);
   return firstPage + static_cast<int32_t>(imported) - 1;
 }

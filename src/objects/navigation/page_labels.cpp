@@ -10,6 +10,9 @@
 
 namespace Vidudi {
 size_t PageLabels::Set(TPageLabel label) {
+  std::erase_if(ranges, [&](const TPageLabel& other) {
+    return other.origin == TPageLabel::Origin::LaterFile && other.startPage >= label.startPage;
+  });
   const auto place = std::ranges::lower_bound(ranges, label.startPage, {}, &TPageLabel::startPage);
   if (place != ranges.end() && place->startPage == label.startPage) {
     *place = std::move(label);

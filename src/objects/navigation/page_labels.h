@@ -17,12 +17,17 @@ struct TPageLabel {
   int32_t style = 0;                // plfDecimalArabic ... plfNone
   int32_t firstNumber = -1;         // with which the counting begins; below 1: with 1
   DEDIRO::TDualString prefix = {};  // stands before the number
+
+  // Who numbers the pages of a merged document has the last word: that numbering goes on through the files
+  // that come later, and takes the place of those that they have brought.
+  enum class Origin { File, LaterFile, Caller };
+  Origin origin = Origin::File;
 };
 
 class PageLabels : public DEDIRO::CBaseObject {
  public:
   // Replaces the label that begins on the same page. Otherwise the new one takes the place of all that begin
-  // behind it. Returns its index.
+  // behind it. Returns its index. Those of later files go in either case.
   size_t Set(TPageLabel label);
   // That of one page: its `firstNumber` is the number of the page.
   TPageLabel LabelOf(int32_t page) const;
