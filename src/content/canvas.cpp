@@ -13,6 +13,7 @@
 #include "content/templates/placement.h"
 #include "document/life.h"
 #include "document/state/structure.h"
+#include "foundation/text/chars.h"
 
 namespace Vidudi {
 namespace {
@@ -28,10 +29,6 @@ TGraphicState freshState(const TGraphicState& state) {
 }
 
 bool isPage(const CPDFPage& page) { return page.GetResType() == ResourceKind::Page; }
-
-std::string_view textOf(std::span<const uint8_t> bytes) {
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
 
 // Only what has come since the last time is enclosed, so that the levels do not pile up on a page that is
 // opened again and again.
@@ -176,7 +173,7 @@ int32_t endPage(Context& context) {
 }
 
 int32_t replaceContent(Context& context, CPDFPage& page, std::span<const uint8_t> content) {
-  const std::string copy(textOf(content));
+  const std::string copy(charsOf(content));
   if (const int32_t code = page.LoadContent(); code < 0) return code;
   const ImportedPartKeeper importedPart(context.doc, page);
   page.content.Truncate(0);

@@ -8,6 +8,7 @@
 
 #include "foundation/buffer.h"
 #include "foundation/syntax/scan.h"
+#include "foundation/text/chars.h"
 
 namespace Vidudi {
 namespace {
@@ -121,7 +122,7 @@ ContentEnd readToEnd(std::span<const uint8_t> content) {
     const Cursor start = p;
     while (p < end && !IsKeywordEnd(*p)) ++p;
     if (*start <= '9') continue;  // a number, as most words are
-    word = {reinterpret_cast<const char*>(start), static_cast<size_t>(p - start)};
+    word = charsOf({start, p});
     // Keys of the image, or what is dropped with it.
     if (imageStart && word != "ID" && word != "EI") continue;
     if (word == "q") result.states.Open();

@@ -8,6 +8,7 @@
 
 #include "content/canvas.h"
 #include "document/state/structure.h"
+#include "foundation/text/chars.h"
 #include "objects/color/default_spaces.h"
 
 namespace Vidudi {
@@ -29,10 +30,7 @@ void dropDefaultSpaces(CPDFPage& page) {
   }
 }
 
-std::string_view textOf(const CPDFPage& page) {
-  const std::span<const uint8_t> content = page.content.Contents();
-  return {reinterpret_cast<const char*>(content.data()), content.size()};
-}
+std::string_view textOf(const CPDFPage& page) { return DEDIRO::charsOf(page.content.Contents()); }
 
 size_t hashOf(std::string_view text) { return std::hash<std::string_view>()(text); }
 

@@ -5,6 +5,7 @@
 #include "fontdriver/text/cjk.h"
 #include "fontdriver/text/unicode.h"
 #include "foundation/syntax/plain_writer.h"
+#include "foundation/text/chars.h"
 #include "foundation/text/encoding.h"
 #include "pdffonts/font.h"
 #include "pdffonts/text_gap.h"
@@ -264,7 +265,7 @@ void CIDTextWriter::writeCMapCodes(Text text) {
     uint16_t cid = 0;
     size_t length;
     if constexpr (std::is_same_v<Text, std::string_view>) {
-      length = cmaps.encoding->GetCID({reinterpret_cast<const uint8_t*>(text.data()), text.size()}, cid);
+      length = cmaps.encoding->GetCID(DEDIRO::octetsOf(text), cid);
     } else {
       length = cmaps.encoding->GetCIDW(text, cid);
     }
@@ -484,8 +485,7 @@ DecodedCode IFont::DecodeCode(std::string_view codes) const {
   const TGlyph* record = nullptr;
   if (cmaps_ && !IsEmbedded()) {
     uint16_t cid = 0;
-    const auto bytes = std::span(reinterpret_cast<const uint8_t*>(codes.data()), codes.size());
-    result.length = std::min(cmaps_->encoding->GetCID(bytes, cid), codes.size());
+    result.length = std::min(cmaps_->encoding->GetCID(DEDIRO::octetsOf(codes), cid), codes.size());
     result.isSpace = result.length == 1 && codes[0] == kSpace;
     record = glyphManager_->FindByUnicode(cid);
   } else {

@@ -6,22 +6,17 @@
 #include <initializer_list>
 #include <span>
 #include <string>
-#include <string_view>
 #include <vector>
+
+#include "foundation/text/chars.h"
 
 namespace DEDIRO {
 
 using Octets = std::vector<uint8_t>;
 using OctetView = std::span<const uint8_t>;
 
-inline OctetView octetsOf(std::string_view text) {
-  return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
-}
 inline std::span<uint8_t> writableOctetsOf(std::string& text) {
   return {reinterpret_cast<uint8_t*>(text.data()), text.size()};
-}
-inline std::string_view charsOf(OctetView bytes) {
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 inline Octets copyOf(OctetView bytes) { return {bytes.begin(), bytes.end()}; }
 

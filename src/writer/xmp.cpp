@@ -6,6 +6,7 @@
 #include "fontdriver/text/unicode.h"
 #include "foundation/clock.h"
 #include "foundation/errors.h"
+#include "foundation/text/chars.h"
 #include "foundation/text/encoding.h"
 #include "public/constants.h"
 #include "security/md5.h"
@@ -126,7 +127,7 @@ std::string CreateUUID(std::string_view name) {
                                        0x80, 0xB4, 0x00, 0xC0, 0x4F, 0xD4, 0x30, 0xC8};
   CMd5 md5;
   md5.Update(kNameSpaceDNS);
-  md5.Update({reinterpret_cast<const uint8_t*>(name.data()), name.size()});
+  md5.Update(octetsOf(name));
   Md5Digest bytes = md5.Final();
   bytes[6] = static_cast<uint8_t>((bytes[6] & 0x0F) | 0x30);  // the version
   bytes[8] = static_cast<uint8_t>((bytes[8] & 0x3F) | 0x80);  // the variant

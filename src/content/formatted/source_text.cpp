@@ -9,6 +9,7 @@
 #include "fontdriver/text/cjk.h"
 #include "fontdriver/text/unicode.h"
 #include "foundation/syntax/scan.h"
+#include "foundation/text/chars.h"
 #include "public/constants.h"
 
 namespace Vidudi {
@@ -217,7 +218,7 @@ size_t SourceText::CharacterLength(size_t at, const IFont& font) const {
   size_t length = units_[at] > 0x80 ? 2 : 1;
   if (const auto* cmaps = font.GetExtCMap()) {
     uint16_t cid = 0;
-    length = cmaps->encoding->GetCID({reinterpret_cast<const uint8_t*>(bytes_.data()) + at, rest}, cid);
+    length = cmaps->encoding->GetCID(DEDIRO::octetsOf(bytes_).subspan(at, rest), cid);
   }
   return std::clamp<size_t>(length, 1, rest);
 }

@@ -4,6 +4,8 @@
 #include <limits>
 #include <utility>
 
+#include "foundation/text/chars.h"
+
 namespace DRV_FONT {
 
 const CCMapParser::Reader::Keyword CCMapParser::Reader::kSections[7] = {
@@ -53,7 +55,7 @@ void CCMapParser::Reader::skipLine() {
 
 std::string_view CCMapParser::Reader::wordAt(const uint8_t* p) const {
   const uint8_t* behind = std::find_if(p, end_, [](uint8_t c) { return DEDIRO::IsKeywordEnd(c); });
-  return {reinterpret_cast<const char*>(p), static_cast<size_t>(behind - p)};
+  return DEDIRO::charsOf({p, behind});
 }
 
 bool CCMapParser::Reader::take(std::string_view keyword) {
@@ -112,7 +114,7 @@ void CCMapParser::Reader::readCMapName(std::string& name) {
 }
 
 void CCMapParser::Reader::pushName() {
-  const std::string_view name(reinterpret_cast<const char*>(p_), 1 + wordAt(p_ + 1).size());
+  const std::string_view name = DEDIRO::charsOf({p_, 1 + wordAt(p_ + 1).size()});
   p_ += name.size();
   if (nameCount_ == names_.size()) {
     cmap_.irregular_ = true;
@@ -125,7 +127,7 @@ void CCMapParser::Reader::pushName() {
 // Some writers name a CMap after the path of a font file, blanks and all.
 void CCMapParser::Reader::skipRestOfName() {
   constexpr size_t kLongestPath = 256;
-  const std::string_view rest(reinterpret_cast<const char*>(p_), static_cast<size_t>(end_ - p_));
+  const std::string_view rest = DEDIRO::charsOf({p_, end_});
   const std::string_view near = rest.substr(0, kLongestPath);
   const std::string_view line = near.substr(0, near.find_first_of("\r\n%"));
   const size_t def = line.find("def");

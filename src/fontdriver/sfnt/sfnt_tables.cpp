@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "fontdriver/text/glyph_names.h"
+#include "foundation/text/chars.h"
 #include "foundation/text/mac_roman.h"
 
 namespace DRV_FONT {
@@ -85,8 +86,7 @@ std::vector<std::string_view> readGlyphNames(const ByteReader& in) {
   for (uint64_t at = 34 + indexes.size(); at < in.size();) {
     const uint8_t length = in.u8(at);
     if (!in.has(at + 1, length)) break;
-    const auto text = in.bytes(at + 1, length);
-    strings.emplace_back(reinterpret_cast<const char*>(text.data()), text.size());
+    strings.emplace_back(DEDIRO::charsOf(in.bytes(at + 1, length)));
     at += 1 + uint64_t{length};
   }
   std::vector<std::string_view> names(numberOfGlyphs);

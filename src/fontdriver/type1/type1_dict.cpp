@@ -8,6 +8,7 @@
 #include "fontdriver/type1/type1_lexer.h"
 #include "fontdriver/type1/type1_program.h"
 #include "foundation/syntax/scan.h"
+#include "foundation/text/chars.h"
 #include "foundation/text/encoding.h"
 
 namespace DRV_FONT {
@@ -138,7 +139,7 @@ uint32_t styleWord(std::optional<uint16_t> weight, bool isItalic) {
 }
 
 void readHeader(std::span<const uint8_t> sample, TType1Header& header) {
-  const std::string_view text(reinterpret_cast<const char*>(sample.data()), sample.size());
+  const std::string_view text = DEDIRO::charsOf(sample);
   const size_t start = text.find("%!");
   if (start == text.npos) failType1(kReadFailed);
   const std::string_view line = text.substr(start);

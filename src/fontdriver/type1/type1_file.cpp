@@ -5,16 +5,16 @@
 
 #include "foundation/bytes.h"
 #include "foundation/syntax/scan.h"
+#include "foundation/text/chars.h"
 
 namespace DRV_FONT {
 
 namespace {
 
+using DEDIRO::charsOf;
 using Span = std::span<const uint8_t>;
 
 [[noreturn]] void fail() { throw DEDIRO::CDrvException(kReadFailed); }
-
-std::string_view textOf(Span data) { return {reinterpret_cast<const char*>(data.data()), data.size()}; }
 
 bool isLineSpace(uint8_t c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
 
@@ -22,7 +22,7 @@ void append(std::vector<uint8_t>& out, Span data) { out.insert(out.end(), data.b
 
 // The encrypted part is followed by 512 zeros and "cleartomark". Its own last byte may look like one of them.
 Span withoutTrailer(Span data) {
-  const size_t mark = textOf(data).rfind("cleartomark");
+  const size_t mark = charsOf(data).rfind("cleartomark");
   if (mark == std::string_view::npos) return data;
   size_t end = mark;
   size_t zeros = 0;
@@ -43,7 +43,7 @@ std::vector<uint8_t> toBinary(Span data) {
                                                      [](uint8_t c) { return DEDIRO::HexDigit(c) >= 0; });
   if (!isHex) return {data.begin(), data.end()};
   std::vector<uint8_t> binary(data.size() / 2 + 1);
-  const int64_t size = DEDIRO::HexToBin(textOf(data), binary.data());
+  const int64_t size = DEDIRO::HexToBin(charsOf(data), binary.data());
   if (size < 0) fail();
   binary.resize(static_cast<size_t>(size));
   return binary;
@@ -51,17 +51,17 @@ std::vector<uint8_t> toBinary(Span data) {
 
 // Begins the clear part at the font's header line and ends it with one line feed or carriage return.
 std::vector<uint8_t> clearPart(Span data) {
-  const size_t start = textOf(data).find("%!");
+  const size_t start = charsOf(data).find("%!");
   if (start == std::string_view::npos) fail();
   data = data.subspan(start);
-  if (!textOf(data).starts_with("%!PS-AdobeFont-1") && !textOf(data).starts_with("%!FontType")) fail();
+  if (!charsOf(data).starts_with("%!PS-AdobeFont-1") && !charsOf(data).starts_with("%!FontType")) fail();
   std::vector<uint8_t> clear(data.begin(), data.end());
-  if (textOf(clear).ends_with("\r\n")) clear.erase(clear.end() - 2);
+  if (charsOf(clear).ends_with("\r\n")) clear.erase(clear.end() - 2);
   return clear;
 }
 
 TType1Parts splitText(Span font) {
-  const size_t start = textOf(font).find("%!");
+  const size_t start = charsOf(font).find("%!");
   if (start == std::string_view::npos) fail();
   const uint8_t* end = font.data() + font.size();
   const uint8_t* behind = DEDIRO::FindToken("eexec", font.data() + start, end);

@@ -6,6 +6,7 @@
 
 #include "foundation/errors.h"
 #include "foundation/syntax/scan.h"
+#include "foundation/text/chars.h"
 
 namespace DRV_FONT {
 
@@ -13,7 +14,7 @@ void failType1(int32_t code) { throw DEDIRO::CDrvException(code); }
 
 std::string_view wordAt(const uint8_t* p, const uint8_t* end) {
   const uint8_t* behind = std::find_if(p, end, [](uint8_t c) { return DEDIRO::IsKeywordEnd(c); });
-  return {reinterpret_cast<const char*>(p), static_cast<size_t>(behind - p)};
+  return DEDIRO::charsOf({p, behind});
 }
 
 void skipWord(const uint8_t*& p, const uint8_t* end) {

@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "foundation/syntax/scan.h"
+#include "foundation/text/chars.h"
 
 namespace DEDIRO {
 namespace {
@@ -128,7 +129,7 @@ class KeyWalker {
         case '/': {
           const Cursor start = p_;
           p_ = value_ = SkipName(p_, end_);
-          key = {reinterpret_cast<const char*>(start), static_cast<size_t>(value_ - start)};
+          key = charsOf({start, value_});
           // A name value must not be taken for the next key.
           p_ = SkipSpaceAndComments(p_, end_);
           if (p_ < end_ && *p_ == '/') p_ = SkipName(p_, end_);

@@ -1,5 +1,6 @@
 #include "foundation/errors.h"
 #include "foundation/syntax/scan.h"
+#include "foundation/text/chars.h"
 
 namespace DEDIRO {
 namespace {
@@ -49,7 +50,7 @@ Cursor readLiteral(Cursor p, Cursor end, std::string& value) {
     // Most of a string needs no care; it is copied in one piece.
     const Cursor plain = p;
     while (p < end && *p != '\\' && *p != '(' && *p != ')') ++p;
-    value.append(reinterpret_cast<const char*>(plain), static_cast<size_t>(p - plain));
+    value.append(charsOf({plain, p}));
     if (p == end) return end;
     if (*p == '\\') {
       if (++p == end) return end;

@@ -26,8 +26,6 @@ namespace {
 
 using namespace DEDIRO;
 
-bool hasArea(const Box& box) { return box[2] > box[0] && box[3] > box[1]; }
-
 bool isTemplate(const CPDFPage* page) { return page && page->GetResType() == ResourceKind::Template; }
 
 // Or will have them: what has been drawn may still wait for its tags. Some files bring an empty tree.

@@ -5,16 +5,13 @@
 
 #include "foundation/errors.h"
 #include "foundation/syntax/scan.h"
+#include "foundation/text/chars.h"
 
 namespace Vidudi {
 namespace {
 
 using namespace DEDIRO;
 using Cursor = const uint8_t*;
-
-std::string_view textOf(std::span<const uint8_t> bytes) {
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
 
 // The header is a comment at the start of a line.
 size_t findHeader(std::string_view text) {
@@ -46,7 +43,7 @@ Cursor skipStream(const Dict& stream, Cursor end) {
 }  // namespace
 
 CFDFFile::CFDFFile(Bytes contents) : ObjectFile(std::move(contents)) {
-  const size_t header = findHeader(textOf(Contents()));
+  const size_t header = findHeader(charsOf(Contents()));
   const Dict catalog = findObject(Contents().data() + header, readTrailer()).AsDict();
   if (!catalog) throw CDrvException(kReadFailed);
   const Value data = catalog["/FDF"];
@@ -58,7 +55,7 @@ CFDFFile::CFDFFile(Bytes contents) : ObjectFile(std::move(contents)) {
 // The number of the catalogue. Without a trailer that is the first object.
 uint32_t CFDFFile::readTrailer() const {
   constexpr std::string_view kKeyword = "trailer";
-  const size_t at = textOf(Contents()).rfind(kKeyword);
+  const size_t at = charsOf(Contents()).rfind(kKeyword);
   if (at == std::string_view::npos) return 1;
   const Cursor end = Contents().data() + Contents().size();
   const Value trailer({this, end}, SkipSpaceAndComments(Contents().data() + at + kKeyword.size(), end));

@@ -6,6 +6,7 @@
 
 #include "foundation/errors.h"
 #include "foundation/syntax/scan.h"
+#include "foundation/text/chars.h"
 #include "import/file/decryption.h"
 #include "import/file/keys.h"
 #include "import/file/object_file.h"
@@ -97,9 +98,7 @@ Cursor skipToData(Cursor p, Cursor end) {
   return p[0] == '\r' && p + 1 < end && p[1] == '\n' ? p + 2 : p + 1;
 }
 
-std::string_view textOf(Cursor p, Cursor end) {
-  return {reinterpret_cast<const char*>(p), static_cast<size_t>(std::max(p, end) - p)};
-}
+std::string_view textOf(Cursor p, Cursor end) { return charsOf({p, std::max(p, end)}); }
 
 Bytes undoFilter(std::span<const uint8_t> data, const TFilterEntry& entry) {
   constexpr size_t kEmptyFlateSize = 6;  // without its checksum, which some writers leave out

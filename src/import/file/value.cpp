@@ -6,6 +6,7 @@
 
 #include "foundation/syntax/name.h"
 #include "foundation/syntax/scan.h"
+#include "foundation/text/chars.h"
 #include "import/file/copy_limit.h"
 #include "import/file/decryption.h"
 #include "import/file/object_file.h"
@@ -18,9 +19,7 @@ using Cursor = const uint8_t*;
 
 constexpr size_t kLongestName = 127;  // that old readers take, with its "/"
 
-std::string_view textBetween(Cursor begin, Cursor end) {
-  return {reinterpret_cast<const char*>(begin), static_cast<size_t>(end - begin)};
-}
+std::string_view textBetween(Cursor begin, Cursor end) { return charsOf({begin, end}); }
 
 bool isPair(Cursor p, Cursor end, uint8_t c) { return end - p >= 2 && p[0] == c && p[1] == c; }
 

@@ -7,6 +7,7 @@
 
 #include "foundation/errors.h"
 #include "foundation/syntax/scan.h"
+#include "foundation/text/chars.h"
 #include "import/file/streams.h"
 
 namespace Vidudi {
@@ -41,7 +42,7 @@ class XRefReader {
       : file_(file),
         begin_(file.Contents().data()),
         end_(begin_ + file.Contents().size()),
-        text_(reinterpret_cast<const char*>(begin_), file.Contents().size()) {}
+        text_(charsOf(file.Contents())) {}
 
   CrossReferences Read() {
     readHeader();

@@ -21,8 +21,6 @@ struct Picture {
   CPDFOCGroup* layer;
 };
 
-bool hasArea(const Box& rect) { return rect[0] != rect[2] && rect[1] != rect[3]; }
-
 // The content keeps its size, whatever the scale of the page.
 void readPicture(Import& importer, const Dict& annotation, std::vector<Picture>& pictures) {
   const Box rect = annotation["/Rect"].Rect().value_or(Box{});

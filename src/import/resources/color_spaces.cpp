@@ -10,6 +10,7 @@
 
 #include "document/context.h"
 #include "document/state/resources.h"
+#include "foundation/text/chars.h"
 #include "import/document/shared_streams.h"
 #include "import/resources/functions.h"
 #include "import/resources/required.h"
@@ -127,7 +128,7 @@ OwnedSpace readPatternColorSpace(Import& importer, const Array& operands) {
 DEDIRO::Bytes readLookup(const Value& table) {
   if (table.IsDict()) return decodeStream(table.AsDict());
   const std::string colors = table.String();
-  return DEDIRO::Bytes({reinterpret_cast<const uint8_t*>(colors.data()), colors.size()});
+  return DEDIRO::Bytes(DEDIRO::octetsOf(colors));
 }
 
 OwnedSpace readIndexed(Import& importer, const Array& operands) {

@@ -5,13 +5,14 @@
 #include <unordered_set>
 
 #include "foundation/syntax/name.h"
+#include "foundation/text/chars.h"
 #include "objects/color/default_spaces.h"
 #include "objects/core/pdf_name.h"
 
 namespace Vidudi {
 
 ContentNames namesIn(std::span<const uint8_t> content) {
-  const std::string_view text(reinterpret_cast<const char*>(content.data()), content.size());
+  const std::string_view text = DEDIRO::charsOf(content);
   std::pmr::monotonic_buffer_resource memory;  // a content may name many: no allocation for each
   std::pmr::unordered_set<std::string_view> seen(&memory);
   ContentNames names;

@@ -10,6 +10,7 @@
 #include "document/context.h"
 #include "document/state/forms.h"
 #include "fontdriver/text/glyph_names.h"
+#include "foundation/text/chars.h"
 #include "import/resources/font_parts.h"
 #include "import/resources/known_fonts.h"
 #include "import/resources/required.h"
@@ -71,7 +72,7 @@ TImportedFontRecord readRecord(Import& importer, const Dict& dict, EFontType typ
 void probeProgram(TImportedFontRecord& record) {
   CPDFFontFile* file = record.descriptor ? record.descriptor->fontFile : nullptr;
   if (!file || file->GetMemSize() < 4) return;
-  const std::string_view tag(reinterpret_cast<const char*>(file->GetBuffer()), 4);
+  const std::string_view tag = DEDIRO::charsOf(file->Contents().first(4));
   if (tag != "true" && tag != std::string_view("\0\1\0\0", 4)) return;
   record.type = ftTrueType;
   file->kind = FontFileKind::FontFile2;

@@ -9,6 +9,7 @@
 
 #include "content/canvas.h"
 #include "foundation/syntax/scan.h"
+#include "foundation/text/chars.h"
 #include "import/document/shared_streams.h"
 #include "import/interactive/layers.h"
 #include "import/resources/color_spaces.h"
@@ -42,8 +43,7 @@ bool hasFiveDigitNumber(const DEDIRO::Bytes& content) {
 }
 
 bool changesUnits(const DEDIRO::Bytes& content) {
-  const std::string_view text(reinterpret_cast<const char*>(content.data()), content.size());
-  return text.find("cm") != std::string_view::npos;
+  return DEDIRO::charsOf(content).find("cm") != std::string_view::npos;
 }
 
 // A huge box mostly stands for "no limit", and is cut back to what old readers know. But a form in small

@@ -9,6 +9,7 @@
 #include "content/canvas.h"
 #include "document/state/resources.h"
 #include "document/state/structure.h"
+#include "foundation/text/chars.h"
 #include "interpreter/text/text_walk.h"
 #include "pdffonts/imported/type3_font.h"
 
@@ -18,8 +19,7 @@ namespace {
 using DEDIRO::CBaseResource;
 
 size_t hashOf(const DEDIRO::CStream& content) {
-  const auto bytes = content.Contents();
-  return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  return std::hash<std::string_view>()(DEDIRO::charsOf(content.Contents()));
 }
 
 CPDFPattern& newPattern(Context& context) {

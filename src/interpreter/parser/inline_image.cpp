@@ -6,6 +6,7 @@
 
 #include "foundation/filters/filters.h"
 #include "foundation/syntax/name.h"
+#include "foundation/text/chars.h"
 #include "images/formats/ccitt.h"
 #include "interpreter/parser/content_parser.h"
 #include "interpreter/parser/repairs.h"
@@ -239,7 +240,7 @@ class CContentParser::InlineImageReader {
     std::string colors;
     tokens_.ReadString(colors);
     colors.resize(static_cast<size_t>(indexed.hival + 1) * base->GetNumComponents());
-    const int32_t code = indexed.SetLookup({reinterpret_cast<const uint8_t*>(colors.data()), colors.size()});
+    const int32_t code = indexed.SetLookup(octetsOf(colors));
     if (code < 0) throw CDrvException(code);
     image_.colorSpace = &indexed;
   }

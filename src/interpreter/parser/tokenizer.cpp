@@ -1,12 +1,14 @@
 #include "interpreter/parser/tokenizer.h"
 
+#include "foundation/text/chars.h"
+
 namespace Vidudi {
 
 using namespace DEDIRO;
 
 std::string_view ContentTokenizer::Text(ByteRange range) const {
   if (range.end > content_.size() || range.start >= range.end) return {};
-  return {reinterpret_cast<const char*>(content_.data()) + range.start, range.size()};
+  return charsOf(content_.subspan(range.start, range.size()));
 }
 
 void ContentTokenizer::SkipSpaceAndComments() {
@@ -67,7 +69,7 @@ void ContentTokenizer::readLiteralString(std::string& bytes) {
   const uint8_t* stop =
       std::find_if(first, end(), [](uint8_t c) { return c == ')' || c == '(' || c == '\\'; });
   if (stop != end() && *stop == ')') {
-    bytes.append(reinterpret_cast<const char*>(first), static_cast<size_t>(stop - first));
+    bytes.append(charsOf({first, stop}));
     moveTo(stop + 1);
     return;
   }

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "fontdriver/text/bidi.h"
+#include "foundation/text/chars.h"
 #include "foundation/text/encoding.h"
 #include "metafile/records/handlers.h"
 
@@ -229,7 +230,7 @@ void ShowText(Playback& play, Run run, std::optional<TextMode> pathMode) {
       play.FillRectangle(cell, layout.matrix,
                          {.color = pathMode ? play.dc.brush.color : play.dc.backgroundColor});
     }
-    const std::string_view bytes(reinterpret_cast<const char*>(codes.GetBuffer()), codes.Contents().size());
+    const std::string_view bytes = DEDIRO::charsOf(codes.Contents());
     play.output.ShowText(style, layout.font.isSlanted ? kSlant * layout.matrix : layout.matrix, bytes);
   }
   if (paints) DrawTextDecorations(play, layout, style.fill);

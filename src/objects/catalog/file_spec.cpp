@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "foundation/text/chars.h"
 #include "objects/core/unique_names.h"
 #include "security/md5.h"
 
@@ -26,7 +27,7 @@ void nameDefaultFile(CPDFCollection& collection, const std::vector<CPDFFileSpec*
 
 int32_t CPDFEmbeddedFile::SetContents(DEDIRO::Bytes data, bool compressed) {
   const DEDIRO::Md5Digest digest = DEDIRO::Md5(data);
-  params.checkSum.AssignAnsi({reinterpret_cast<const char*>(digest.data()), digest.size()}, true);
+  params.checkSum.AssignAnsi(DEDIRO::charsOf(digest), true);
   params.size = decodedLength = static_cast<int64_t>(data.size());
   filters.clear();
   AttachBuffer(std::move(data));

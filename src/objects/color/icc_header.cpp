@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "foundation/bytes.h"
+#include "foundation/text/chars.h"
 #include "foundation/text/encoding.h"
 
 namespace Vidudi {
@@ -32,7 +33,7 @@ constexpr int64_t kTagEntrySize = 12;
 constexpr uint64_t kTextStart = 12;  // of a "desc" tag: signature, 4 reserved bytes, count
 
 std::string_view signature(std::span<const uint8_t> data, size_t at) {
-  return {reinterpret_cast<const char*>(data.data()) + at, 4};
+  return DEDIRO::charsOf(data.subspan(at, 4));
 }
 
 bool readHeader(TICCProfileInfo& info, CStream& profile) {

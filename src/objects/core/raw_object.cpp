@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "foundation/syntax/scan.h"
+#include "foundation/text/chars.h"
 #include "objects/navigation/destination.h"
 
 namespace Vidudi {
@@ -54,7 +55,7 @@ class TokenWriter {
       } else if (!IsDelimiter(*p)) {
         while (next < end && isRegular(static_cast<char>(*next))) ++next;
       }
-      Token({reinterpret_cast<const char*>(p), static_cast<size_t>(next - p)});
+      Token(charsOf({p, next}));
       p = next;
     }
   }
@@ -110,7 +111,7 @@ void writeEntry(const TImportEntry& entry, ObjectWriter& writer, TokenWriter& ou
       return out.Reference(pages[entry.number]);
     }
     case TImportEntry::String:
-      return out.String({reinterpret_cast<const char*>(entry.data.data()), entry.data.size()});
+      return out.String(charsOf(entry.data));
     case TImportEntry::Text:
       return out.Text(entry.data);
     case TImportEntry::Stream:
@@ -126,7 +127,7 @@ TImportEntry& TImportRef::add(TImportEntry entry) {
 }
 
 void TImportRef::addData(TImportEntry::Kind kind, std::string_view data) {
-  add({.kind = kind, .data = Bytes(std::span(reinterpret_cast<const uint8_t*>(data.data()), data.size()))});
+  add({.kind = kind, .data = Bytes(octetsOf(data))});
 }
 
 void TImportRef::VisitParts(const PartVisitor& visit) {

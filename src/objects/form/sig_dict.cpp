@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "foundation/text/chars.h"
 #include "objects/core/key_writer.h"
 
 namespace Vidudi {
@@ -25,7 +26,7 @@ int32_t CPDFSigDict::WriteObject(ObjectWriter& writer) {
     digits += 6;  // the signature is wrapped in a DER octet string
     keys.Int("/R", 65539);
     if (!certificate.empty()) {
-      keys.String("/Cert", {reinterpret_cast<const char*>(certificate.data()), certificate.size()});
+      keys.String("/Cert", DEDIRO::charsOf(certificate));
     }
   }
   DEDIRO::CStream& out = keys.Raw("/Contents");

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <utility>
 
+#include "foundation/text/chars.h"
 #include "images/row_filters.h"
 #include "objects/core/standard_names.h"
 #include "objects/core/stream_filters.h"
@@ -12,14 +13,6 @@
 namespace Vidudi {
 
 using namespace DEDIRO;
-
-namespace {
-
-std::string_view asText(std::span<const uint8_t> bytes) {
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
-
-}  // namespace
 
 CPDFImage::CPDFImage(const ImageSettings& settings, TSwapFile* swapFile, ImageStore* store)
     : CBaseResource(ResourceKind::Image), CImage(settings), store_(store) {
@@ -166,7 +159,7 @@ void CPDFImage::writeDeviceColors(KeyWriter& keys) {
   }
   if (colors > 0) {
     keys.Raw("/ColorSpace").Printf("[/Indexed%s %u", kNamedSpaces[colorKind].data(), colors - 1);
-    keys.writer().WriteString(asText(buffer.palette));
+    keys.writer().WriteString(charsOf(buffer.palette));
     keys.Raw("").Write("]");
   } else {
     keys.Name("/ColorSpace", kNamedSpaces[colorKind]);

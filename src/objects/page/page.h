@@ -41,6 +41,8 @@ class TImportRef;
 
 using Box = std::array<double, 4>;  // x1, y1, x2, y2
 
+// In whichever order its corners stand.
+constexpr bool hasArea(const Box& box) { return box[0] != box[2] && box[1] != box[3]; }
 // The media box of a page, or what readers take for one without an area. As the box of a template, that would
 // hide all of it.
 Box shownBox(const Box& mediaBox);

@@ -36,8 +36,7 @@ Matrix turnOf(const Box& page, int32_t angle) {
 
 Box shownBox(const Box& mediaBox) {
   constexpr Box kLetterSize = {0, 0, 612, 792};
-  const bool hasArea = mediaBox[0] != mediaBox[2] && mediaBox[1] != mediaBox[3];
-  return hasArea ? mediaBox : kLetterSize;
+  return hasArea(mediaBox) ? mediaBox : kLetterSize;
 }
 
 Box mappedBox(const Box& box, const Matrix& matrix) {

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "fontdriver/text/unicode.h"
+#include "foundation/text/chars.h"
 #include "objects/core/key_writer.h"
 
 namespace Vidudi {
@@ -38,8 +39,7 @@ bool CPDFType0::KnowsCharacters() const {
 
 CPDFType0::Code CPDFType0::firstCode(std::string_view codes) const {
   Code code;
-  const std::span bytes(reinterpret_cast<const uint8_t*>(codes.data()), codes.size());
-  code.bytes = codes.substr(0, GetCMaps().encoding->GetCID(bytes, code.cid));
+  code.bytes = codes.substr(0, GetCMaps().encoding->GetCID(DEDIRO::octetsOf(codes), code.cid));
   return code;
 }
 

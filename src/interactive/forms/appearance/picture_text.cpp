@@ -7,6 +7,7 @@
 
 #include "fontdriver/text/bidi.h"
 #include "foundation/syntax/scan.h"
+#include "foundation/text/chars.h"
 #include "pdffonts/font.h"
 
 namespace Vidudi {
@@ -43,7 +44,7 @@ std::u16string textOf(const CPDFPage& picture) {
       p = string.next;
     } else if (*p == '/') {
       p = SkipName(p, end);
-      name = {reinterpret_cast<const char*>(token), static_cast<size_t>(p - token)};
+      name = charsOf({token, p});
     } else {
       if (IsKeyword("Tf", p, end))
         font = static_cast<DRV_FONT::IFont*>(picture.FindResourceByName(ResourceKind::Font, name));
