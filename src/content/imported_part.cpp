@@ -66,6 +66,11 @@ void noteImportedPart(Document& doc, const CPDFPage& page, size_t start) {
   note(doc, page, start, textOf(page).size());
 }
 
+void noteMendedPart(Document& doc, const CPDFPage& page) {
+  const ContentState::ImportedPart part = doc.content->importedParts.at(&page);
+  if (part.end <= textOf(page).size()) note(doc, page, part.start, part.end);
+}
+
 bool endsWithImport(Document& doc, const CPDFPage& page) {
   const ContentState::ImportedPart* part = findImportedPart(doc, page);
   return part && part->end == textOf(page).size();

@@ -15,6 +15,8 @@ const ContentState::ImportedPart* findImportedPart(Document& doc, const CPDFPage
 // It reaches to the end of the content, as it is now. Does nothing on a page without
 // PageResources::fileIntent.
 void noteImportedPart(Document& doc, const CPDFPage& page, size_t start);
+// After its bytes have been mended where they stand. It has to have been found before.
+void noteMendedPart(Document& doc, const CPDFPage& page);
 // Whether nothing has been drawn behind it yet.
 bool endsWithImport(Document& doc, const CPDFPage& page);
 

@@ -49,6 +49,9 @@ struct Input {
   }
 };
 
+const std::string kIntentOfObject5 =
+    "/OutputIntents[<</S/GTS_PDFA1/OutputConditionIdentifier(X)/DestOutputProfile 5 0 R>>]";
+
 std::string formOf(const std::string& content, const std::string& keys = {}) {
   return StreamOf(content, "/Subtype/Form/BBox[0 0 200 200]" + keys);
 }
@@ -75,8 +78,7 @@ class Conformance : public Importing {
     Input input{"1 0 0 rg 0 0 9 9 re f"};
     if (!profile.empty()) {
       input.objects = {StreamOf(ReadFile(profile), "/N 3")};
-      input.catalogKeys =
-          "/OutputIntents[<</S/GTS_PDFA1/OutputConditionIdentifier(X)/DestOutputProfile 5 0 R>>]";
+      input.catalogKeys = kIntentOfObject5;
     }
     rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage | ifPrepareForPDFA);
     open(input.File());
@@ -438,6 +440,27 @@ TEST_F(Conformance, WhatIsDrawnAroundImportedPagesMeansTheSame) {
     ++ownMeanings;
   }
   EXPECT_EQ(ownMeanings, 3) << "the templates with the pages of the files";
+}
+
+// The document's intent comes from the flyer, and the letter beside it leads to a second pass.
+TEST_F(Conformance, WhatIsDrawnBesideAContentThatNeedsMendingMeansTheSame) {
+  for (const std::string content : {"BI/W 1/H 1/BPC 8/CS/G ID a EI", "BT/F 9 Tf<414>Tj ET", "} n"}) {
+    startAgain();
+    mergeRed("");
+    Input flyer{"1 0 0 rg 0 0 9 9 re f " + content,
+                "/Font<</F 6 0 R>>",
+                {StreamOf(ReadFile(kProfiles + "a98.icc"), "/N 3"), kHelvetica}};
+    flyer.catalogKeys = kIntentOfObject5;
+    open(flyer.File());
+    rbpdfImportPDFFile(pdf, 2, 1, 1);
+    rbpdfEditPage(pdf, 2);
+    drawRed(20);
+    rbpdfEndPage(pdf);
+    EXPECT_EQ(check(), niRGB) << pdf.TakeErrors();
+    EXPECT_GE(rbpdfAddRenderingIntent(pdf, kRGBProfile.c_str()), 0);
+    close();
+    EXPECT_EQ(show("pages/2/Resources").find("/DefaultRGB"), std::string::npos) << content;
+  }
 }
 
 TEST_F(Conformance, ASecondPageOnAPageMayRestoreMoreThanItSaves) {

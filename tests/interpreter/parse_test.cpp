@@ -170,18 +170,16 @@ TEST(Parse, AFalseSizeOfAnInlineImageTakesNoMemory) {
   EXPECT_EQ(result, 0);
 }
 
-TEST(Parse, RepairsNeverTouchTheDataOfAnImage) {
-  const std::pair<std::string, std::string> cases[] = {
-      {"BI/W 8/H 1/BPC 1/CS/RGB ID a\0 \nEI"s, "BI/W 8/H 1/BPC 1/CS/RGB ID a\0 \nEI"s},
-      {"BI/W 1/H 1/BPC 8 ID a bc EI", "BI/W 1/H 1/BPC 8 ID a bc EI"},
-      {"BI/W 2.5/H 1/BPC 8 ID ab \rEI", "BI/W 2  /H 1/BPC 8 ID ab\n\nEI"},
-      {"q q 0 0 1 1 re f", "q q 0 0 1 1 re f\nQ\nQ\n"},
-  };
-  for (const auto& [content, repaired] : cases) {
+TEST(Parse, ChangesNothingButEndsWhatIsOpen) {
+  for (const std::string content : {"BI/W 1/H 1/BPC 8 ID a EI", "BI/W 2.5/H 1/BPC 8 ID ab \rEI",
+                                    "BI/W 1/H 1/BPC 8/F/AHx ID 61> EI", "} 0 0 1 1 re f"}) {
     Scene scene(content);
     EXPECT_EQ(parseContent(scene.context, nullptr, {}, pfNone), 0);
-    EXPECT_EQ(scene.Content(), repaired);
+    EXPECT_EQ(scene.Content(), content);
   }
+  Scene scene("q q 0 0 1 1 re f");
+  EXPECT_EQ(parseContent(scene.context, nullptr, {}, pfNone), 0);
+  EXPECT_EQ(scene.Content(), "q q 0 0 1 1 re f\nQ\nQ\n");
 }
 
 TEST(Parse, LeavesTheLevelsOfThePagesWriterOpen) {

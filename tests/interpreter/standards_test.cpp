@@ -71,6 +71,20 @@ TEST(Standards, Repairs) {
   EXPECT_TRUE(odd.colorKey.empty());
 }
 
+TEST(Standards, InlineImagesKeepTheirData) {
+  using namespace std::string_literals;
+  const std::pair<std::string, std::string> cases[] = {
+      {"BI/W 8/H 1/BPC 1/CS/RGB ID a\0 \nEI"s, "BI/W 8/H 1/BPC 1/CS/RGB ID a\0 \nEI"s},
+      {"BI/W 1/H 1/BPC 8 ID a bc EI", "BI/W 1/H 1/BPC 8 ID a bc EI"},
+      {"BI/W 2.5/H 1/BPC 8 ID ab \rEI", "BI/W 2  /H 1/BPC 8 ID ab\n\nEI"},
+  };
+  for (const auto& [content, mended] : cases) {
+    Scene scene(content);
+    EXPECT_EQ(normalizeContent(scene.Page(), 0), 0);
+    EXPECT_EQ(scene.Content(), mended);
+  }
+}
+
 // What stands behind them stays, too.
 TEST(Standards, HexadecimalStringsGetWholeBytesAndNothingElse) {
   Scene scene("BT /F1 9 Tf <486>Tj [<4 8\">5<48>]TJ <5C2>Tj (B)Tj ET");

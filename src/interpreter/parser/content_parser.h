@@ -7,8 +7,8 @@
 // When an event has ended the parse, Parse goes on behind that operator if it is called again.
 //
 // The parser borrows page and adaptor. The stream may grow, move or shrink during an event: only what it held
-// at the start is read. Repairs overwrite bytes and never move any; the "Q" that a content lacks are
-// appended.
+// at the start is read. Without flags no byte of that changes. What they have mended is overwritten and never
+// moves. The "Q" that a content lacks are appended.
 #pragma once
 
 #include <array>
@@ -35,7 +35,9 @@ enum TContentParserFlags : uint32_t {
   cpCommentBadIntents = 1u << 27,   // unknown rendering intents are taken out
   cpCommentInterpolate = 1u << 28,  // and so is /Interpolate of inline images
   cpCheckType3Widths = 1u << 29,    // glyphs must exist and have the widths that their font gives
-  cpMendSyntax = 1u << 30,          // bytes that belong to no token become spaces, odd strings plain ones
+  // Bytes that belong to no token become spaces, odd strings plain ones. Inline images get whole numbers as
+  // their size, and a line end before "EI".
+  cpMendSyntax = 1u << 30,
 };
 
 // Where the last text operator stands in the content.

@@ -178,8 +178,13 @@ class CContentParser::InlineImageReader {
     throwIfFailed(parser_.adaptor_.SetRenderingIntent(intent));
   }
 
-  // Some readers refuse a size with a fraction, so that is taken out.
   int32_t readSize() {
+    if (parser_.flags_ & cpMendSyntax) takeOutFraction();
+    return readInteger(tokens_);
+  }
+
+  // Some readers refuse a size that has one.
+  void takeOutFraction() {
     ByteRange fraction = {tokens_.Offset()};
     while (IsDigit(tokens_.Peek(fraction.start - tokens_.Offset()))) ++fraction.start;
     if (tokens_.Peek(fraction.start - tokens_.Offset()) == '.') {
@@ -188,7 +193,6 @@ class CContentParser::InlineImageReader {
       overwrite(parser_.stream_, fraction, "");
       parser_.refreshBuffer();
     }
-    return readInteger(tokens_);
   }
 
   void readInterpolate() {
@@ -327,7 +331,8 @@ class CContentParser::InlineImageReader {
 
     const ByteRange gapPlace = {tokens_.Offset() + length, tokens_.Offset() + length + gap.size()};
     tokens_.MoveTo(gapPlace.end + 2);
-    if (isRaw && std::ranges::all_of(gap, isPlainSpace)) overwrite(parser_.stream_, gapPlace, "", '\n');
+    const bool isMended = parser_.flags_ & cpMendSyntax && isRaw && std::ranges::all_of(gap, isPlainSpace);
+    if (isMended) overwrite(parser_.stream_, gapPlace, "", '\n');
   }
 
   CContentParser& parser_;

@@ -225,10 +225,11 @@ class CBuildPDFA : public ContentLimits {
   std::vector<OuterColors> outer_;
 };
 
-int32_t buildPage(CBuildPDFA& adaptor, CPDFPage& page, TConformanceStats& stats, const PageStep& step) {
+int32_t buildPage(Context& context, CBuildPDFA& adaptor, CPDFPage& page, TConformanceStats& stats,
+                  const PageStep& step) {
   removePageEntriesPDFA(page, stats);
   if (const int32_t code = step(page); code < 0) return code;
-  if (const int32_t code = adaptor.Run(page); code < 0) return code;
+  if (const int32_t code = adaptor.RunPage(context.doc, page); code < 0) return code;
 
   uint32_t usage = adaptor.ColorUsage();
   if (hasBoth(stats.colorUsage | usage, cuRGBSpace | cuCMYKSpace)) return kMixedDeviceSpaces;
@@ -253,7 +254,7 @@ int32_t buildPDFAPages(Context& context, TConformanceStats& stats, uint32_t opti
   CBuildPDFA adaptor(context, options, defaults);
   for (size_t i = 0; i < context.doc.pages.size(); ++i) {
     CPDFPage& page = *context.doc.pages[i];
-    if (const int32_t code = buildPage(adaptor, page, stats, step); code < 0) return code;
+    if (const int32_t code = buildPage(context, adaptor, page, stats, step); code < 0) return code;
   }
   return 0;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "content/imported_part.h"
 #include "content/writer/content_writer.h"
 #include "interpreter/parser/content_parser.h"
 
@@ -40,6 +41,14 @@ int32_t ContentLimits::Run(CPDFPage& object) {
                          (options_ & coDeleteInvRenderingIntent ? cpCommentBadIntents : 0u);
   const StateBracket bracket(*this);
   return CContentParser(object, *this, flags).Parse();
+}
+
+int32_t ContentLimits::RunPage(Document& doc, CPDFPage& page) {
+  if (const int32_t code = page.LoadContent(); code < 0) return code;
+  const bool hasImportedPart = findImportedPart(doc, page);
+  const int32_t result = Run(page);
+  if (hasImportedPart) noteMendedPart(doc, page);
+  return result;
 }
 
 int32_t ContentLimits::checkNumbers(std::initializer_list<double> numbers) const {

@@ -10,10 +10,14 @@
 
 namespace Vidudi {
 
+struct Document;
+
 class ContentLimits : public CBaseAdaptor {
  public:
   // Loads and reads a page, form or appearance, which begins in the initial state.
   int32_t Run(CPDFPage& object);
+  // The same for a page of the document, which goes on knowing what of it came from a file.
+  int32_t RunPage(Document& doc, CPDFPage& page);
 
   int32_t MoveTo(double x, double y) override { return checkNumbers({x, y}); }
   int32_t LineTo(double x, double y) override { return checkNumbers({x, y}); }

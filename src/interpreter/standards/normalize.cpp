@@ -27,7 +27,7 @@ int32_t normalizePages(Context& context, TConformanceStats& stats, uint32_t opti
       page.actions.clear();
     }
     if (const int32_t code = step(page); code < 0) return code;
-    if (const int32_t code = adaptor.Run(page); code < 0) return code;
+    if (const int32_t code = adaptor.RunPage(context.doc, page); code < 0) return code;
   }
   return 0;
 }
