@@ -37,10 +37,17 @@ void UsedResources::RemoveUnused(DEDIRO::ResourceKind kind) const {
   for (const auto& [list, used] : used_) {
     size_t place = 0;
     while (const ResourceUse* use = list->NextResource(place, kind)) {
-      if (!used.contains(drawnObject(use->resource)) && !isUsedUnnoticed(*use))
+      const DEDIRO::CBaseResource* object = drawnObject(use->resource);
+      if (!used.contains(object) && !borrowed_.contains(object) && !isUsedUnnoticed(*use))
         list->RemoveResource(*use->resource);
     }
   }
+}
+
+void UsedResources::note(const DEDIRO::CBaseResource* resource) {
+  open_.back()->insert(resource);
+  const bool isBorrowed = open_.size() > 1 && open_.back() == open_.end()[-2];
+  if (isBorrowed) borrowed_.insert(resource);
 }
 
 void UsedResources::ColorSpaceChosen(Paint paint) { note(Color(paint).Space()); }

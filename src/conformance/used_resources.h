@@ -41,10 +41,13 @@ class UsedResources final : public ContentLimits {
  private:
   using Resources = std::unordered_set<const DEDIRO::CBaseResource*>;
 
-  void note(const DEDIRO::CBaseResource* resource) { open_.back()->insert(resource); }
+  void note(const DEDIRO::CBaseResource* resource);
 
   std::unordered_map<PageResources*, Resources> used_;  // of each list, by the contents that have it
-  std::vector<Resources*> open_;                        // of the contents being read, the innermost last
+  // By contents without a list of their own. Some readers look for it in the list of the page, others in that
+  // of the form around it.
+  Resources borrowed_;
+  std::vector<Resources*> open_;  // of the contents being read, the innermost last
   std::unordered_set<CPDFPage*> contents_;
 };
 

@@ -463,6 +463,30 @@ TEST_F(Conformance, WhatIsDrawnBesideAContentThatNeedsMendingMeansTheSame) {
   }
 }
 
+// Preflight looks for them in the list of the page.
+TEST_F(Conformance, AFormWithoutResourcesKeepsThoseOfThePageThatIsDrawnOn) {
+  mergeRed("");
+  Input flyer{"1 0 0 rg 0 0 9 9 re f/X Do/Y Do",
+              "/Font<</F 6 0 R>>/XObject<</X 7 0 R/Y 8 0 R>>",
+              {StreamOf(ReadFile(kProfiles + "a98.icc"), "/N 3"), kHelvetica, formOf("BT/F 9 Tf(a)Tj ET"),
+               formOf("/X Do", "/Resources<</XObject<</X 7 0 R>>/Font<</F 6 0 R>>>>")}};
+  flyer.catalogKeys = kIntentOfObject5;
+  for (const int32_t page : {2, 3}) {
+    open(flyer.File());
+    rbpdfImportPDFFile(pdf, page, 1, 1);
+    rbpdfEditPage(pdf, page);
+    drawRed(20);
+    rbpdfEndPage(pdf);
+  }
+  EXPECT_EQ(check(), niRGB) << pdf.TakeErrors();
+  rbpdfAddRenderingIntent(pdf, kRGBProfile.c_str());
+  close();
+  EXPECT_TRUE(IsPDFA(path));
+  for (const char* font : {"pages/2/Resources/Font/F/Type", "pages/3/Resources/Font/F/Type"}) {
+    EXPECT_EQ(show(font), "/Font");
+  }
+}
+
 TEST_F(Conformance, ASecondPageOnAPageMayRestoreMoreThanItSaves) {
   mergeRed("");
   open(Input{"1 0 0 rg 0 0 9 9 re f Q q"}.File());
