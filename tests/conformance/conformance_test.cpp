@@ -1,8 +1,10 @@
 // CheckConformance on documents of our own and on small imported files. Preflight judges what is called
 // PDF/A.
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include <cstring>
+#include <fstream>
 #include <string>
 #include <vector>
 
@@ -51,6 +53,14 @@ struct Input {
 
 const std::string kIntentOfObject5 =
     "/OutputIntents[<</S/GTS_PDFA1/OutputConditionIdentifier(X)/DestOutputProfile 5 0 R>>]";
+
+std::string packedBy(int level, const std::string& text) {
+  std::string packed(compressBound(static_cast<uLong>(text.size())), '\0');
+  auto size = static_cast<uLongf>(packed.size());
+  compress2(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(text.data()),
+            static_cast<uLong>(text.size()), level);
+  return packed.substr(0, size);
+}
 
 std::string formOf(const std::string& content, const std::string& keys = {}) {
   return StreamOf(content, "/Subtype/Form/BBox[0 0 200 200]" + keys);
@@ -485,6 +495,39 @@ TEST_F(Conformance, AFormWithoutResourcesKeepsThoseOfThePageThatIsDrawnOn) {
   for (const char* font : {"pages/2/Resources/Font/F/Type", "pages/3/Resources/Font/F/Type"}) {
     EXPECT_EQ(show(font), "/Font");
   }
+}
+
+// Pages whose plain colours mean the same share the content of the page that they are placed on.
+TEST_F(Conformance, TheProfileOfAFileIsKnownAgainHoweverItIsPacked) {
+  const std::string profile = ReadFile(kProfiles + "a98.icc");
+  const std::string packed = packedBy(Z_BEST_COMPRESSION, profile);
+  const std::string flate = "/N 3/Filter/FlateDecode";
+  const auto fileWith = [&](const std::string& stream) {
+    return Input{.content = "1 0 0 rg 0 0 9 9 re f", .objects = {stream}, .catalogKeys = kIntentOfObject5}
+        .File();
+  };
+  const auto isTheSame = [&](const std::vector<std::string>& files) {
+    startAgain();
+    rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage | ifPrepareForPDFA);
+    rbpdfAppend(pdf);
+    for (const std::string& file : files) {
+      EXPECT_GE(open(file), 0);
+      EXPECT_GE(rbpdfImportPageEx(pdf, 1, 1, 1), 0) << pdf.TakeErrors();
+    }
+    rbpdfEndPage(pdf);
+    pdf.TakeErrors();
+    close();
+    return show("pages/1/Resources").find("/XObject") == std::string::npos;
+  };
+  const std::string usual = fileWith(StreamOf(packed, flate));
+  const std::string plain = TestFile("plain.pdf"), encrypted = TestFile("encrypted.pdf");
+  std::ofstream(plain, std::ios::binary) << usual;
+  EXPECT_EQ(OutputOf("qpdf --encrypt '' o 128 --use-aes=y -- '" + plain + "' '" + encrypted + "'"), "");
+  EXPECT_TRUE(isTheSame({usual, usual, fileWith(StreamOf(packedBy(Z_BEST_SPEED, profile), flate)), usual,
+                         fileWith(StreamOf(profile, "/N 3")), ReadFile(encrypted), usual}));
+
+  EXPECT_FALSE(isTheSame({usual, fileWith(StreamOf(packed, "/Filter/FlateDecode"))})) << "it has no /N";
+  EXPECT_FALSE(isTheSame({usual, fileWith(StreamOf(packed.substr(0, 99), flate))}));
 }
 
 TEST_F(Conformance, ASecondPageOnAPageMayRestoreMoreThanItSaves) {

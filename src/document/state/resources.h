@@ -6,10 +6,12 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <vector>
 
 #include "document/state/handles.h"
+#include "foundation/buffer.h"
 #include "objects/color/color_space.h"
 #include "objects/color/color_space_separation.h"
 #include "objects/color/output_intent.h"
@@ -25,6 +27,12 @@ namespace Vidudi {
 struct TAutoTemplate {
   CPDFPage* form;
   double x, y, width, height;
+};
+
+// What the plain colours of imported files mean, for PageResources::fileIntent. It is not written.
+struct FileIntent {
+  std::unique_ptr<CPDFOutputIntent> intent;
+  DEDIRO::Bytes packedProfile;  // the zlib stream in the last file that had this profile; may be empty
 };
 
 struct ResourceState {
@@ -68,7 +76,7 @@ struct ResourceState {
   IPDFColorSpace* defaultCMYK = nullptr;
 
   OwnedList<CPDFOutputIntent> outputIntents;
-  OwnedList<CPDFOutputIntent> fileIntents;  // of imported files, for PageResources::fileIntent; not written
+  std::vector<FileIntent> fileIntents;
   bool intentsForPDFA = false;  // whatever the version of the document says; set by the conversion
 };
 

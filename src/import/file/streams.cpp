@@ -178,6 +178,7 @@ class StreamData {
     view_ = owned_;
   }
   Bytes Release() { return owned_.empty() ? Bytes(view_) : std::move(owned_); }
+  Bytes TakeOwned() { return std::move(owned_); }  // to keep the view valid
 
   TFilterList filters;
 
@@ -229,6 +230,15 @@ EncodedStream readEncodedStream(const Dict& stream, StreamKind kind) {
   StreamData data(stream, kind);
   stream.Self().NoteCopy(data.View().size());
   return {data.Release(), std::move(data.filters)};
+}
+
+ZlibView viewZlibStream(const Dict& stream) {
+  StreamData data(stream, StreamKind::Ordinary);
+  const bool isFlateAlone =
+      data.filters.size() == 1 && data.filters[0].filter == dfFlateDecode && !data.filters[0].parms;
+  if (!isFlateAlone) return {};
+  const std::span<const uint8_t> view = data.View();
+  return {view, data.TakeOwned()};
 }
 
 void undoFirstFilter(EncodedStream& stream) {

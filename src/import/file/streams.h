@@ -28,6 +28,14 @@ DEDIRO::TDualString decodeTextStream(const Dict& stream);
 // Decrypted and nothing else. The list has no Crypt filter any more.
 EncodedStream readEncodedStream(const Dict& stream, StreamKind kind = StreamKind::Ordinary);
 
+// Likewise, but without a copy of what is not encrypted. The view is empty where other filters than Flate
+// have to be undone.
+struct ZlibView {
+  std::span<const uint8_t> data;
+  DEDIRO::Bytes decrypted;
+};
+ZlibView viewZlibStream(const Dict& stream);
+
 // Undoes the first filter and takes it from the list.
 void undoFirstFilter(EncodedStream& stream);
 

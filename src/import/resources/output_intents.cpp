@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <span>
 #include <unordered_set>
 #include <utility>
 
@@ -32,42 +33,77 @@ void readIntentProfile(const Dict& stream, CPDFOutputIntent& intent) {
   intent.profile.components = static_cast<int32_t>(header.components);  // /N may be wrong
 }
 
+// Intents that share a profile differ in their standard alone, which the document decides: the first counts.
+std::vector<Dict> intentsIn(const CPDFFile& file) {
+  std::vector<Dict> intents;
+  std::unordered_set<uint32_t> profiles;
+  for (const Value& value : file.Catalog()["/OutputIntents"].AsArray()) {
+    const Dict dict = value.AsDict();
+    if (!dict.Has("/OutputConditionIdentifier")) break;
+    const Value profile = dict["/DestOutputProfile"];
+    if (!profile || profiles.insert(profile.ObjectNumber()).second) intents.push_back(dict);
+  }
+  return intents;
+}
+
+std::unique_ptr<CPDFOutputIntent> readIntent(const Dict& dict) {
+  auto intent = std::make_unique<CPDFOutputIntent>();
+  intent->isImported = true;
+  readKeys(dict, *intent, kIntentKeys);
+  if (const Value profile = dict["/DestOutputProfile"]) readIntentProfile(profile.AsDict(), *intent);
+  return intent;
+}
+
 struct IntentOfInput {
   CPDFOutputIntent* intent = nullptr;
 };
 
+CPDFOutputIntent* findPacked(const std::vector<FileIntent>& intents, std::span<const uint8_t> profile) {
+  if (profile.empty()) return nullptr;
+  const auto same = std::ranges::find_if(intents, [&](const FileIntent& known) {
+    return std::ranges::equal(std::span(known.packedProfile), profile);
+  });
+  return same == intents.end() ? nullptr : same->intent.get();
+}
+
+CPDFOutputIntent* findOrAdd(std::vector<FileIntent>& intents, std::unique_ptr<CPDFOutputIntent> intent,
+                            Bytes packedProfile) {
+  const auto same = std::ranges::find_if(intents, [&](const FileIntent& known) {
+    return std::ranges::equal(known.intent->profile.Contents(), intent->profile.Contents());
+  });
+  if (same == intents.end()) {
+    intents.push_back({std::move(intent), std::move(packedProfile)});
+    return intents.back().intent.get();
+  }
+  same->packedProfile = std::move(packedProfile);
+  return same->intent.get();
+}
+
 }  // namespace
 
 void readOutputIntents(Import& importer, OwnedList<CPDFOutputIntent>& intents) {
-  std::unordered_set<uint32_t> profiles;
-  for (const Value& value : importer.file.Catalog()["/OutputIntents"].AsArray()) {
-    const Dict dict = value.AsDict();
-    if (!dict.Has("/OutputConditionIdentifier")) return;
-    auto intent = std::make_unique<CPDFOutputIntent>();
-    intent->isImported = true;
-    readKeys(dict, *intent, kIntentKeys);
-    if (const Value profile = dict["/DestOutputProfile"]) {
-      // Intents that share a profile differ in their standard alone, which the document decides.
-      if (!profiles.insert(profile.ObjectNumber()).second) continue;
-      readIntentProfile(profile.AsDict(), *intent);
-    }
-    intents.push_back(std::move(intent));
-  }
+  for (const Dict& dict : intentsIn(importer.file)) intents.push_back(readIntent(dict));
 }
 
 CPDFOutputIntent* intentOfColors(Import& importer) {
   if (!importer.Wants(ifPrepareForPDFA)) return nullptr;
   CPDFOutputIntent*& known = importer.State<IntentOfInput>().intent;
   if (known) return known;
-  OwnedList<CPDFOutputIntent> own;
-  const int32_t code = attempt([&] { readOutputIntents(importer, own); });
-  // Several profiles contradict each other.
-  auto intent = code == 0 && own.size() == 1 ? std::move(own[0]) : std::make_unique<CPDFOutputIntent>();
   auto& intents = importer.context.doc.resources->fileIntents;
-  const auto same = std::ranges::find_if(intents, [&](const auto& other) {
-    return std::ranges::equal(other->profile.Contents(), intent->profile.Contents());
+  auto intent = std::make_unique<CPDFOutputIntent>();
+  Bytes packedProfile;
+  attempt([&] {
+    const std::vector<Dict> own = intentsIn(importer.file);
+    if (own.size() != 1) return;  // several profiles contradict each other
+    // Many files may come with the same large profile: it need not be unpacked for each of them.
+    const Dict profile = own[0]["/DestOutputProfile"].AsDict();
+    const ZlibView packed = profile["/N"].Int() ? viewZlibStream(profile) : ZlibView();
+    known = findPacked(intents, packed.data);
+    if (known) return;
+    intent = readIntent(own[0]);
+    packedProfile = Bytes(packed.data);
   });
-  known = same == intents.end() ? intents.emplace_back(std::move(intent)).get() : same->get();
+  if (!known) known = findOrAdd(intents, std::move(intent), std::move(packedProfile));
   return known;
 }
 
