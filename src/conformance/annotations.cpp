@@ -5,7 +5,11 @@
 #include "conformance/actions.h"
 #include "document/state/forms.h"
 #include "interactive/annotations/properties.h"
+#include "interactive/forms/appearance/frames.h"
+#include "interactive/forms/appearance/text_appearance.h"
 #include "interactive/forms/fields/field_delete.h"
+#include "interactive/forms/fields/field_values.h"
+#include "interpreter/analysis/analysis.h"
 #include "objects/annotation/annotation_markup.h"
 #include "objects/annotation/kinds.h"
 
@@ -14,6 +18,7 @@ namespace {
 
 using DEDIRO::CDrvException;
 
+constexpr int32_t kNoPicture = -1;
 constexpr int32_t kHidingFlags = afInvisible | afHidden | afNoView;
 
 // A copy, since the list of the page may change.
@@ -107,6 +112,32 @@ std::vector<CPDFPage*> appearancesOf(const CPDFField& field) {
   return pictures;
 }
 
+// The picture that the field has in its present state; may be null.
+CPDFPage* pictureOf(const CPDFField& field) {
+  const TStateAppearance& up = field.stateAppearances[bsUp];
+  if (field.fieldType == ftButton) return up.on;
+  if (field.fieldType == ftCheckBox) return isOn(field) ? up.on : up.off;
+  return field.appearance;
+}
+
+// Whether there is something to draw inside the frame.
+bool hasContent(const CPDFField& field) {
+  if (const auto* button = dynamic_cast<const CPDFButton*>(&field)) {
+    return !button->caption.empty() || button->upImage;
+  }
+  if (field.fieldType == ftCheckBox) return isOn(field);
+  return !shownText(field, field.appearance ? WithoutValue::Nothing : WithoutValue::DefaultValue).empty();
+}
+
+// Whether a reader sees anything of the field. Most fields of a blank form are known by what the page has
+// around them. Where a viewer may draw a new picture, it goes by the other entries of the field.
+bool showsAnything(Check& check, const CPDFField& field) {
+  CPDFPage* picture = pictureOf(field);
+  const int32_t paints = picture ? paintsAnything(check.context, *picture) : kNoPicture;
+  const bool isDrawnAnew = paints < 0 || check.context.doc.forms->needAppearances;
+  return paints > 0 || (isDrawnAnew && (hasFrame(field) || hasContent(field)));
+}
+
 // The first code of damage, or 0. What is not the fault of the content is thrown.
 int32_t findDamage(Check& check, const std::vector<CPDFPage*>& appearances, const ContentPass& read) {
   for (CPDFPage* appearance : appearances) {
@@ -147,7 +178,7 @@ void noteLostFields(Check& check) {
     for (const CPDFField* field : listOf<CPDFField>(page->fields)) {
       const bool isSeen = field->IsInUse() && !(field->annotFlags & (afHidden | afNoView));
       const bool isDrawn = field->fieldType == ftSignature || (field->annotFlags & afPrint);
-      if (isSeen && !isDrawn) ++check.lostFields;
+      if (isSeen && !isDrawn && showsAnything(check, *field)) ++check.lostFields;
     }
   }
 }

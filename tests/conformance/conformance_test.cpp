@@ -299,6 +299,88 @@ TEST_F(Conformance, TellsOfFieldsThatAreSeenAndDoNotPrint) {
   }
 }
 
+TEST_F(Conformance, AFieldThatShowsNothingIsNoLoss) {
+  const struct {
+    const char* name;
+    int32_t (*create)(IPDF* pdf);
+    bool isLoss;
+  } cases[] = {
+      {"empty text", [](IPDF* p) { return rbpdfCreateTextField(p, "t", -1, false, 0, 50, 500, 99, 20); },
+       false},
+      {"background",
+       [](IPDF* p) {
+         rbpdfSetFieldBackColor(p, PDF_WHITE);
+         return rbpdfCreateTextField(p, "t", -1, false, 0, 50, 500, 99, 20);
+       },
+       true},
+      {"border",
+       [](IPDF* p) {
+         rbpdfSetFieldBorderColor(p, PDF_BLACK);
+         return rbpdfCreateTextField(p, "t", -1, false, 0, 50, 500, 99, 20);
+       },
+       true},
+      {"box off", [](IPDF* p) { return rbpdfCreateCheckBox(p, "c", "Yes", false, -1, 50, 500, 20, 20); },
+       false},
+      {"box on", [](IPDF* p) { return rbpdfCreateCheckBox(p, "c", "Yes", true, -1, 50, 500, 20, 20); }, true},
+      {"caption", [](IPDF* p) { return rbpdfCreateButtonA(p, "b", "Send", -1, 50, 500, 99, 20); }, true},
+      {"no caption", [](IPDF* p) { return rbpdfCreateButtonA(p, "b", "", -1, 50, 500, 99, 20); }, false},
+      {"choice",
+       [](IPDF* p) {
+         const int32_t field = rbpdfCreateComboBox(p, "l", false, -1, 50, 500, 99, 20);
+         rbpdfAddValToChoiceField(p, field, "a", "Austria", true);
+         return field;
+       },
+       true},
+      {"no choice",
+       [](IPDF* p) {
+         const int32_t field = rbpdfCreateComboBox(p, "l", false, -1, 50, 500, 99, 20);
+         rbpdfAddValToChoiceField(p, field, "a", "Austria", false);
+         return field;
+       },
+       false},
+  };
+  for (const auto& [name, create, isLoss] : cases) {
+    startAgain();
+    rbpdfAppend(pdf);
+    rbpdfSetFieldBackColor(pdf, NO_COLOR);
+    rbpdfSetFieldBorderColor(pdf, NO_COLOR);
+    const int32_t field = create(pdf);
+    rbpdfEndPage(pdf);
+    EXPECT_TRUE(rbpdfSetFieldFlags(pdf, field, 0, true)) << pdf.TakeErrors();
+    EXPECT_GE(check(), 0);
+    EXPECT_EQ(pdf.TakeErrors(), isLoss ? "CheckConformance: 1 Prohibited annotations deleted!\n" : "")
+        << name;
+  }
+}
+
+// A field from a file is what its picture shows.
+TEST_F(Conformance, AnImportedFieldIsLostWithItsPicture) {
+  const struct {
+    std::string keys, picture;
+    bool isLoss;
+  } cases[] = {
+      {"/MK<</BC[0]>>", "/Tx BMC EMC", false},
+      {"/MK<</BC[0]>>", "/Tx BMC BT/F 9 Tf( )Tj ET EMC", false},
+      {"/MK<</BC[0]>>", "/Tx BMC BT/F 9 Tf(a)Tj ET EMC", true},
+      {"", "1 g 0 0 99 20 re f", true},
+      {"", "0 0 99 20 re W n", false},
+      {"", "/Tx BMC BT/Missing 9 Tf ET EMC", false},
+      {"/V(a)", "/Tx BMC BT/Missing 9 Tf(a)Tj ET EMC", true},
+  };
+  for (const auto& [keys, picture, isLoss] : cases) {
+    startAgain();
+    const std::string font = "/Resources<</Font<</F 7 0 R>>>>";
+    merge(Input{.objects = {"<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 108 29]/AP<</N 6 0 R>>" + keys + ">>",
+                            formOf(picture, font), kHelvetica},
+                .pageKeys = "/Annots[5 0 R]",
+                .catalogKeys = "/AcroForm<</Fields[5 0 R]/DR<</Font<</F 7 0 R>>>>>>"}
+              .File());
+    EXPECT_GE(check(), 0);
+    EXPECT_EQ(pdf.TakeErrors(), isLoss ? "CheckConformance: 1 Prohibited annotations deleted!\n" : "")
+        << picture;
+  }
+}
+
 TEST_F(Conformance, KeepsAnOutputIntentOnlyWhenItIsAloneAndFits) {
   const struct {
     int32_t space;

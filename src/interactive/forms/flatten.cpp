@@ -20,6 +20,7 @@
 #include "interactive/forms/appearance/text_appearance.h"
 #include "interactive/forms/fields/field_delete.h"
 #include "interactive/forms/fields/field_tree.h"
+#include "interactive/forms/fields/field_values.h"
 #include "interactive/retire.h"
 #include "objects/annotation/kinds.h"
 #include "objects/layer/oc_group.h"
@@ -89,12 +90,13 @@ void FlattenButton(FlatPage& page, CPDFButton& button) {
 // Only an imported box has pictures by now. They may show an outline or a mark of which its properties know
 // nothing.
 void FlattenCheckBox(const FormState& forms, FlatPage& page, const CPDFField& box) {
-  const bool isOn = box.expValue.empty() ? ownerOf(box).checked : box.checked;
-  CPDFPage* picture = isOn ? box.stateAppearances[bsUp].on : box.stateAppearances[bsUp].off;
+  const TStateAppearance& up = box.stateAppearances[bsUp];
+  CPDFPage* picture = isOn(box) ? up.on : up.off;
   if (picture && !forms.needAppearances) return PlaceTemplateForFlatten(page, box, *picture);
-  if (!isOn && !hasFrame(box)) return;
-  page.DrawWidget(
-      box, [&](WidgetCanvas& canvas) { drawCheckBox(canvas, box, Press::Up, isOn ? Mark::On : Mark::Off); });
+  if (!isOn(box) && !hasFrame(box)) return;
+  page.DrawWidget(box, [&](WidgetCanvas& canvas) {
+    drawCheckBox(canvas, box, Press::Up, isOn(box) ? Mark::On : Mark::Off);
+  });
 }
 
 // Only the picture has what a script made of the value.

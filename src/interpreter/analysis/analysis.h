@@ -20,6 +20,8 @@ int32_t computeBBox(Context& context, TPDFRect& box, uint32_t flags);
 // 1 or 0. Both go by colours alone, not by where something is painted or what the pixels of an image are.
 int32_t isColorPage(Context& context, bool grayIsColor);
 int32_t isEmptyPage(Context& context);
+// The contrary, of a content that need not be open. Here white counts, which hides what is below it.
+int32_t paintsAnything(Context& context, CPDFPage& content);
 
 // Rewrites "rg" and "RG" as gray: all of them, or only black and white (ccfBW_To_Gray). Forms and patterns
 // are copied for the page.

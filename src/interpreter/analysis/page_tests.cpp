@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "content/color/spaces.h"
 #include "interpreter/analysis/analysis.h"
 #include "interpreter/parser/content_parser.h"
 #include "interpreter/prepare.h"
@@ -58,12 +59,16 @@ class PaintSearch : public CBaseAdaptor {
 
 class CEmptyPage : public PaintSearch {
  public:
+  explicit CEmptyPage(bool whiteIsColor) : whiteIsColor_(whiteIsColor) {}
+
   int32_t DrawShading(CPDFShading&) override { return kAnswerKnown; }
   int32_t ApplyPattern(CPDFPattern&, Paint) override { return kAnswerKnown; }
   int32_t InsertImage(CPDFImage&, ImageOrigin) override { return kAnswerKnown; }
 
  private:
-  bool counts(const ColorBytes& color) const override { return !color.IsWhite(); }
+  bool counts(const ColorBytes& color) const override { return whiteIsColor_ || !color.IsWhite(); }
+
+  const bool whiteIsColor_;
 };
 
 class CColorPage : public PaintSearch {
@@ -124,8 +129,14 @@ int32_t isColorPage(Context& context, bool grayIsColor) {
 }
 
 int32_t isEmptyPage(Context& context) {
-  const int32_t paints = CEmptyPage().Search(prepareForParsing(context));
+  const int32_t paints = CEmptyPage(false).Search(prepareForParsing(context));
   return paints < 0 ? paints : !paints;
+}
+
+int32_t paintsAnything(Context& context, CPDFPage& content) {
+  validateColorSpaces(context);
+  const int32_t code = content.LoadContent();
+  return code < 0 ? code : CEmptyPage(true).Search(content);
 }
 
 }  // namespace Vidudi

@@ -87,6 +87,8 @@ std::string_view exportName(const CPDFField& box) {
   return box.expValue.empty() ? "" : std::string_view(box.expValue.text()).substr(1);
 }
 
+bool isOn(const CPDFField& box) { return box.expValue.empty() ? ownerOf(box).checked : box.checked; }
+
 // The buttons of a radio button get other states when they are written.
 void checkExportValue(std::string_view text, const CPDFField* field) {
   require(!text.empty(), kEmptyExportValue);

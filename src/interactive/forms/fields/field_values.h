@@ -28,6 +28,8 @@ void setMaxLength(CPDFField& field, int32_t length);
 
 // The name of the state "on", without its "/"; empty when there is none. It ends with a zero.
 std::string_view exportName(const CPDFField& box);
+// Without that name the box goes with its field.
+bool isOn(const CPDFField& box);
 // Throws for a text that cannot name that state. `field` is the one that the box belongs to, or null.
 void checkExportValue(std::string_view text, const CPDFField* field);
 // Boxes with the same export value switch together; the others of their field go off.
