@@ -139,7 +139,9 @@ TEST_F(ImportedFields, PagesOfALetterStayTogetherWhateverComesAgainBetweenThem) 
   };
   const Case cases[] = {{"12313123", "aaaddfff", "ccceehhh"},
                         {"142434142434", "a.a.a.g.g.g.", "eeeeeekkkkkk"},
-                        {"5135251", ".bb.e.g", "ccccccc"}};
+                        {"5135251", ".bb.e.g", "ccccccc"},
+                        {"12323123", "aaaddfff", "ccceehhh"},
+                        {"524342434", ".b.b.f.f.", "dddddhhhh"}};
   for (const auto& [pages, fields, links] : cases) {
     SCOPED_TRACE(pages);
     open(kContract);

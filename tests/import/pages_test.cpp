@@ -537,6 +537,53 @@ TEST_F(Importing, AFileFollowsOneWhosePagesAndLabelsAreGone) {
   EXPECT_EQ(show("Root/PageLabels"), "null");
 }
 
+// All pages link to the second, and so does the bookmark. The last two share a field.
+TEST_F(Importing, LinksAndBookmarksLeadToTheCopiesThatAreLeft) {
+  const std::string page =
+      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[<</Subtype/Link/Rect[0 0 9 9]/Dest[4 0 R/Fit]>>";
+  const std::string widget = "<</Subtype/Widget/F 4/Parent 8 0 R/Rect[0 0 9 9]>>";
+  const std::string file =
+      SmallPdf({"<</Type/Catalog/Pages 2 0 R/Outlines<</First 7 0 R>>/AcroForm<</Fields[8 0 R]>>>>",
+                "<</Type/Pages/Kids[3 0 R 4 0 R 5 0 R 6 0 R]/Count 4>>", page + "]>>", page + "]>>",
+                page + " 9 0 R]>>", page + " 10 0 R]>>", "<</Title(a)/Dest[4 0 R/Fit]>>",
+                "<</T(name)/FT/Tx/Kids[9 0 R 10 0 R]>>", widget, widget});
+  struct Case {
+    std::string steps;     // a page of the input; -n deletes a page of the document; b brings the bookmark
+    std::string links;     // where they lead from each page that is left; these count from 'a'
+    std::string bookmark;  // where it leads
+  };
+  const Case cases[] = {{"12234b", "bbccc", "b"}, {"1232-2b", "..c", "c"}, {"123-22b", "c.c", "c"},
+                        {"12-212b", ".cc", "c"},  {"b12-1-12", "a", "a"},  {"1212-4b", "bb.", "b"}};
+  for (const auto& [steps, links, bookmark] : cases) {
+    SCOPED_TRACE(steps);
+    open(file);
+    rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage | ifAllPageObjects);
+    for (size_t i = 0; i < steps.size(); ++i) {
+      if (steps[i] == 'b') {
+        rbpdfImportBookmarks(pdf);
+      } else if (steps[i] == '-') {
+        rbpdfDeletePage(pdf, static_cast<uint32_t>(steps[++i] - '0'));
+      } else {
+        takePage(static_cast<uint32_t>(steps[i] - '0'));
+      }
+    }
+    close();
+    const auto pageAt = [&](const std::string& dest) {
+      const std::string target = show(dest + "/1");
+      for (char name = 'a'; target != "null"; ++name) {
+        if (show("pages/" + std::to_string(name - 'a' + 1)) == target) return name;
+      }
+      return '.';
+    };
+    std::string found;
+    for (size_t i = 1; i <= links.size(); ++i)
+      found += pageAt("pages/" + std::to_string(i) + "/Annots/1/Dest");
+    EXPECT_EQ(found, links);
+    EXPECT_EQ(std::string(1, pageAt("trailer/Root/Outlines/First/Dest")), bookmark);
+    SetUp();
+  }
+}
+
 // A caller stamps a book page by page, and takes the one with a form as it is.
 TEST_F(Importing, BookmarksAndLabelsLeadToPagesThatBecameTemplates) {
   for (const uint32_t withForm : {1, 2}) {

@@ -17,7 +17,6 @@
 #include <exception>
 #include <memory>
 #include <set>
-#include <unordered_map>
 #include <vector>
 
 #include "foundation/errors.h"
@@ -43,11 +42,9 @@ struct PageCopies {
     const CPDFPage* page;
   };
   std::vector<Copy> all;                  // also those that have been deleted
+  ImportedSet::Pages pages;               // of all sets
   std::shared_ptr<ImportedSet> set;       // the current one
   std::shared_ptr<ImportedSet> repeated;  // inside it; null until a page comes again there
-  // By the index of each page, the place of its latest copy in all sets, or of the one that links await: as
-  // ImportedSet::Page::place.
-  std::unordered_map<int32_t, size_t> latest;
   std::set<int32_t> templates;  // the indexes of pages that became templates, which the caller places
 };
 

@@ -7,9 +7,10 @@
 // stays one within a set, and each set has its own. Nothing is ever forgotten singly. A new set, and a new
 // form, begins with fresh knowledge.
 //
-// A set begins when the page comes again that began the one before, or one whose field reaches over several
-// pages. Any other page may come again within a set, as the terms of business do behind each page of a
-// contract: it begins a smaller set inside.
+// A set begins when the page comes again that began the one before, or one that stood in front of it in an
+// earlier set. So it does when one comes again whose field reaches over several pages; a cover that came
+// again directly before goes along. Any other page may come again within a set, as the terms of business do
+// behind each page of a contract: it begins a smaller set inside.
 #pragma once
 
 #include <cstddef>
@@ -63,12 +64,15 @@ struct Knowledge {
 // import/document/page_copies.h begins the sets and notes their pages.
 struct ImportedSet : Knowledge {
   struct Page {
-    size_t place = 0;          // in NavigationState::importedPages
-    CPDFPage* copy = nullptr;  // until it comes
+    size_t place = 0;          // in NavigationState::importedPages: the first copy that is there
+    CPDFPage* copy = nullptr;  // the latest; null until one comes
+    size_t order = 0;          // in which the pages came, from 1
   };
-  std::unordered_map<int32_t, Page> pages;  // by the index in the input; also those that links await
-  std::optional<int32_t> first;             // the page with which it began
-  std::shared_ptr<ImportedSet> outer;       // in which its pages come again
+  using Pages = std::unordered_map<int32_t, Page>;  // by the index in the input; also those that links await
+
+  Pages pages;
+  std::optional<int32_t> first;        // the page with which it began
+  std::shared_ptr<ImportedSet> outer;  // in which its pages come again
 };
 
 // Each role has its home in one of the three.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -28,35 +29,40 @@ int32_t numberOfPlace(size_t place) { return NavigationState::kFirstImported + s
 
 bool isThere(const CPDFPage* copy) { return copy && copy->index >= 0; }
 
-// Or had it, before it was deleted.
-bool hasPage(const ImportedSet& set, int32_t index) {
-  const auto page = set.pages.find(index);
-  return page != set.pages.end() && page->second.copy;
+// 0 for a page that has not come.
+size_t orderIn(const ImportedSet::Pages& pages, int32_t index) {
+  const auto page = pages.find(index);
+  return page != pages.end() ? page->second.order : 0;
 }
 
-// The latest copy of all sets. Before there is one, the first that comes.
-size_t latestPlace(const Import& importer, int32_t index) {
-  const auto [latest, isNew] = importer.record.copies.latest.try_emplace(index);
-  const bool isMissing = hasPageCopies(importer) && !importer.record.copies.templates.contains(index);
-  if (isNew) latest->second = addPlace(importer, {.index = isMissing ? CPDFDestination::kLostPage : index});
-  return latest->second;
+// Or had it, before it was deleted.
+bool hasPage(const ImportedSet& set, int32_t index) { return orderIn(set.pages, index) > 0; }
+
+ImportedSet::Page& pageOfInput(const Import& importer, int32_t index) {
+  PageCopies& copies = importer.record.copies;
+  const auto [page, isNew] = copies.pages.try_emplace(index);
+  const bool isMissing = hasPageCopies(importer) && !copies.templates.contains(index);
+  if (isNew)
+    page->second.place = addPlace(importer, {.index = isMissing ? CPDFDestination::kLostPage : index});
+  return page->second;
 }
 
 // Until the set gets the page another copy stands in for it: that of the set around it, or the latest, as
-// when contents are repeated at the end.
+// when contents are repeated at the end. Before there is one, the first that comes.
 ImportedSet::Page& pageOfSet(const Import& importer, ImportedSet& set, int32_t index) {
   const auto known = set.pages.find(index);
   if (known != set.pages.end()) return known->second;
-  const size_t other = set.outer && !hasPage(*set.outer, index) ? pageOfSet(importer, *set.outer, index).place
-                                                                : latestPlace(importer, index);
-  const size_t place = addPlace(importer, {.index = numberOfPlace(other)});
-  return set.pages.emplace(index, ImportedSet::Page{.place = place}).first->second;
+  const ImportedSet::Page& page = pageOfInput(importer, index);
+  AwaitedPage standIn = {page.copy, numberOfPlace(page.place)};
+  if (set.outer && !hasPage(*set.outer, index))
+    standIn = {.index = numberOfPlace(pageOfSet(importer, *set.outer, index).place)};
+  return set.pages.emplace(index, ImportedSet::Page{.place = addPlace(importer, standIn)}).first->second;
 }
 
 // From now on the pages that do not come are missing.
 void noteFirstCopy(const Import& importer) {
-  for (const auto& [index, place] : importer.record.copies.latest) {
-    if (!importer.record.copies.templates.contains(index)) placesOf(importer)[place] = {};
+  for (const auto& [index, page] : importer.record.copies.pages) {
+    if (!importer.record.copies.templates.contains(index)) placesOf(importer)[page.place] = {};
   }
 }
 
@@ -79,31 +85,40 @@ bool sharesField(Import& importer, int32_t index) {
   return std::ranges::any_of(here, [&](const auto& field) { return field.second < counts[field.first]; });
 }
 
+bool beginsSet(Import& importer, int32_t index) {
+  const PageCopies& copies = importer.record.copies;
+  const std::optional<int32_t> first = copies.set->first;
+  if (hasPage(*copies.set, index)) return index == first || sharesField(importer, index);
+  // One of an earlier set may stand in front of the first page, in the file and in the order they came.
+  const size_t order = orderIn(copies.pages, index);
+  return order > 0 && index < first && order < orderIn(copies.pages, *first) &&
+         isThere(copies.pages.at(index).copy);
+}
+
 // The set that gets the page.
 std::shared_ptr<ImportedSet> setFor(Import& importer, int32_t index) {
   std::shared_ptr<ImportedSet>& set = importer.record.copies.set;
   std::shared_ptr<ImportedSet>& repeated = importer.record.copies.repeated;
-  const bool comesAgain = hasPage(*set, index);
-  const bool isFirst = comesAgain && set->first == index;
-  const bool isTied = !isFirst && (comesAgain || repeated) && sharesField(importer, index);
-  if (!comesAgain && (!repeated || isTied)) return set;
-
-  if (!repeated || isFirst || hasPage(*repeated, index)) repeated = std::make_shared<ImportedSet>();
+  if (beginsSet(importer, index)) {
+    // What came again directly before the page is its cover if it was in front the last time, too.
+    const bool hasCover = repeated && orderIn(set->pages, *repeated->first) < orderIn(set->pages, index);
+    set = hasCover ? repeated : std::make_shared<ImportedSet>();
+    set->outer.reset();
+    repeated.reset();
+    return set;
+  }
+  if (!hasPage(*set, index) && (!repeated || sharesField(importer, index))) return set;
+  if (!repeated || hasPage(*repeated, index)) repeated = std::make_shared<ImportedSet>();
   repeated->outer = set;
-  if (!isFirst && !isTied) return repeated;
-  // The next set begins, with what came again directly before the page, as the cover of a letter.
-  set = std::move(repeated);
-  set->outer.reset();
-  return set;
+  return repeated;
 }
 
-void addCopy(const Import& importer, ImportedSet& set, int32_t index, CPDFPage& copy) {
-  std::vector<AwaitedPage>& places = placesOf(importer);
-  const auto [page, isNew] = set.pages.try_emplace(index);
-  if (isNew) page->second.place = addPlace(importer, {});
-  page->second.copy = &copy;
-  places[page->second.place] = {&copy};
-  if (!set.first) set.first = index;
+// Those who await the page keep to its first copy. When none is left there, the new one takes its place.
+void addCopy(const Import& importer, ImportedSet::Page& page, CPDFPage& copy) {
+  AwaitedPage& first = placesOf(importer)[page.place];
+  if (!page.copy || (!isThere(page.copy) && !isThere(first.copy))) first = {&copy};
+  if (!page.copy) page.order = importer.record.copies.all.size();
+  page.copy = &copy;
 }
 
 }  // namespace
@@ -112,23 +127,24 @@ void notePageCopy(Import& importer, int32_t index, CPDFPage& copy) {
   PageCopies& copies = importer.record.copies;
   if (!hasPageCopies(importer)) noteFirstCopy(importer);
   copies.all.push_back({index, &copy});
+  // It may replace one that was deleted, and yet begin the next set.
+  for (const auto& set : {copies.set, copies.repeated}) {
+    if (set && hasPage(*set, index)) addCopy(importer, set->pages[index], copy);
+  }
   importer.map.set = setFor(importer, index);
-  addCopy(importer, *importer.map.set, index, copy);
-  if (!hasPage(*copies.set, index)) addCopy(importer, *copies.set, index, copy);
-
-  const size_t place = importer.map.set->pages[index].place;
-  const size_t before = copies.latest.try_emplace(index, place).first->second;
-  // It may stand in for one that has been awaited or deleted.
-  if (AwaitedPage& earlier = placesOf(importer)[before]; !isThere(earlier.copy)) earlier = {&copy};
-  copies.latest[index] = place;
+  addCopy(importer, pageOfInput(importer, index), copy);
+  for (const auto& set : {importer.map.set, copies.set}) {
+    addCopy(importer, pageOfSet(importer, *set, index), copy);
+    if (!set->first) set->first = index;
+  }
 }
 
 void notePageTemplate(const Import& importer, int32_t index) {
   PageCopies& copies = importer.record.copies;
   copies.templates.insert(index);
-  const auto awaited = copies.latest.find(index);
-  if (awaited == copies.latest.end()) return;
-  AwaitedPage& page = placesOf(importer)[awaited->second];
+  const auto awaited = copies.pages.find(index);
+  if (awaited == copies.pages.end()) return;
+  AwaitedPage& page = placesOf(importer)[awaited->second.place];
   if (!page.copy && page.index == CPDFDestination::kLostPage) page.index = index;
 }
 
@@ -159,8 +175,14 @@ CPDFPage* copyOfPage(const Import& importer, int32_t index) {
 bool hasPageCopies(const Import& importer) { return !importer.record.copies.all.empty(); }
 
 int32_t placeOfPage(Import& importer, int32_t index) {
-  const ImportedSet::Page& page = pageOfSet(importer, *importer.map.set, index);
-  return isThere(page.copy) ? page.copy->index : numberOfPlace(page.place);
+  const ImportedSet::Page& own = pageOfSet(importer, *importer.map.set, index);
+  const CPDFPage* first = placesOf(importer)[own.place].copy;
+  const bool isForPage = importer.targetPage != nullptr;
+  const CPDFPage* copy = isForPage || !isThere(first) ? own.copy : first;
+  if (own.copy && isThere(copy)) return copy->index;
+  // A bookmark takes the next copy, whatever set gets it.
+  const ImportedSet::Page& any = pageOfInput(importer, index);
+  return numberOfPlace(isForPage || isThere(any.copy) ? own.place : any.place);
 }
 
 }  // namespace Vidudi

@@ -4,6 +4,10 @@
 // Pages are counted from 0. A destination may be read before its page comes, and calls it by a number that
 // NavigationState resolves. Until the set of the destination gets the page, the latest copy stands in for it,
 // or the first that comes.
+//
+// Where a set has several copies of a page, its pages lead to the latest and bookmarks to the first that is
+// there. When that is deleted, what has been read leads nowhere. Only those who awaited the page go to the
+// copy that replaces it in the set.
 #pragma once
 
 #include <cstdint>
