@@ -169,6 +169,24 @@ TEST_F(FieldAppearance, OfOneLineShowsWhatFollowsALineEnd) {
   EXPECT_EQ(OutputOf("pdftotext -raw " + path + " -"), "one two three\nfour five\n\f");
 }
 
+TEST_F(FieldAppearance, ADefaultShowsOnPaperUntilTheFieldIsEmptied) {
+  const auto call = [&](int32_t field, char step) {
+    if (step == 'T') rbpdfSetTextFieldValueA(pdf, field, "Graz", "Vienna", taLeft);  // text and default
+    if (step == 'D') rbpdfSetTextFieldValueA(pdf, field, "", "Vienna", taLeft);      // default alone
+    if (step == 'E') rbpdfSetTextFieldValueExA(pdf, field, "");                      // emptied
+  };
+  const std::pair<std::string, std::string> cases[] = {{"D", "Vienna"},    {"DE", ""},     {"ED", "Vienna"},
+                                                       {"DEDD", "Vienna"}, {"TD", ""},     {"TDD", ""},
+                                                       {"TED", ""},        {"TDT", "Graz"}};
+  for (const auto& [steps, shown] : cases) {
+    start(path);
+    const int32_t field = text("town");
+    for (const char step : steps) call(field, step);
+    flattenAndClose();
+    EXPECT_EQ(OutputOf("pdftotext " + path + " - | tr -d '\n\f'"), shown) << steps;
+  }
+}
+
 TEST_F(FieldAppearance, IsFlattenedOnlyWhereItPrints) {
   rbpdfSetTextFieldValueA(pdf, text("default"), nullptr, "default", taLeft);
   rbpdfSetTextFieldValueExA(pdf, rbpdfCreateTextField(pdf, "cut", -1, false, 3, 50, nextY(), 99, 20),

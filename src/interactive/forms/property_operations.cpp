@@ -43,7 +43,7 @@ const ColorMembers& colorMembers(int32_t type) {
 
 // For a change that shows. A field that was seen empty does not get its default by that.
 CPDFField& redrawn(CPDFField& field) {
-  if (TFieldData& data = ownerOf(field).data; field.appearance && !data.isLeftOpen) data.isCleared = true;
+  if (TFieldData& data = ownerOf(field).data; field.appearance && !data.isLeftOpen) data.isBlank = true;
   resetAppearance(field);
   return field;
 }

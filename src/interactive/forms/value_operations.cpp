@@ -28,10 +28,9 @@ void setValue(Context& context, uint32_t handle, TDualString value) {
 void setValues(Context& context, uint32_t handle, TDualString value, TDualString defaultValue,
                int32_t align) {
   CPDFField& owner = ownerOf(asTextField(editableField(context, handle)));
-  const bool hadValue = !textInEffect(owner, &TFieldData::value).empty();
   setFieldText(owner, &TFieldData::value, std::move(value));
   setFieldText(owner, &TFieldData::defValue, std::move(defaultValue));
-  owner.data.isCleared &= hadValue;
+  owner.data.isBlank = false;
   owner.textAlign = align & kAlignmentBits;
   for (CPDFField* widget : owner.kids) widget->textAlign = owner.textAlign;
 }

@@ -74,10 +74,14 @@ struct TFieldData {
 
   DEDIRO::TDualString value;  // of text fields, and of choice fields that allow other texts
   DEDIRO::TDualString defValue;
-  bool isCleared = false;   // of a text field: it was emptied, or seen empty, so that the default must not show
-  bool isLeftOpen = false;  // an imported field with a default alone, without even an empty value
-  int32_t maxLen = 0;       // of a text field
-  int32_t dataPrep = kNoDataPrep;          // of an imported text field
+  // Flattened, a text field without a text shows its default, unless
+  //   isCleared  it had a text that was taken away: no default shows until it gets another text;
+  //   isBlank    it was emptied without ever having had one, or seen empty: only a later default shows.
+  bool isCleared = false;
+  bool isBlank = false;
+  bool isLeftOpen = false;         // an imported field with a default alone, without even an empty value
+  int32_t maxLen = 0;              // of a text field
+  int32_t dataPrep = kNoDataPrep;  // of an imported text field
   std::vector<TChoiceValue> choiceValues;  // of imported buttons: the export value of each widget
   // Of an imported list box: its default values where they are several. Without this list and a defValue the
   // selection is the default.

@@ -21,6 +21,12 @@ bool sameExportName(const CPDFField& a, const CPDFField& b) {
   return !a.expValue.empty() && isSameName(a.expValue, b.expValue);
 }
 
+// An imported widget may have a text of its own.
+bool hasText(const CPDFField& owner) {
+  return !owner.data.value.empty() ||
+         std::ranges::any_of(owner.kids, [](const CPDFField* widget) { return !widget->data.value.empty(); });
+}
+
 void switchSharedField(CPDFField& field, bool checked) {
   field.checked = checked;
   if (field.kids.empty()) return;
@@ -65,7 +71,8 @@ void setFieldText(CPDFField& field, TDualString TFieldData::*member, TDualString
   resetAppearances(field);
   CPDFField& owner = ownerOf(field);
   if (member == &TFieldData::value) {
-    owner.data.isCleared = text.empty();
+    owner.data.isCleared = text.empty() && (owner.data.isCleared || hasText(owner));
+    owner.data.isBlank = text.empty();
     owner.data.isLeftOpen = false;
   }
   owner.data.*member = std::move(text);
@@ -74,7 +81,8 @@ void setFieldText(CPDFField& field, TDualString TFieldData::*member, TDualString
 
 bool hidesDefault(const CPDFField& field) {
   const TFieldData& data = ownerOf(field).data;
-  return field.fieldType == ftText && data.isCleared && !textInEffect(field, &TFieldData::defValue).empty();
+  return field.fieldType == ftText && (data.isCleared || data.isBlank) &&
+         !textInEffect(field, &TFieldData::defValue).empty();
 }
 
 void setMaxLength(CPDFField& field, int32_t length) {
