@@ -230,6 +230,27 @@ TEST_F(ImportedForm, StaysEmptyOnPaperWhereItWasEmptied) {
   }
 }
 
+// Also where the widgets of one field show different texts.
+TEST_F(ImportedForm, ShowsItsDefaultInANewColorOnlyWhereItWasSeen) {
+  const std::string field = "/FT/Tx/DA(/Helv 9 Tf)", blank = "/AP<</N 10 0 R>>", filled = "/AP<</N 11 0 R>>";
+  const std::string file = SmallPdf(
+      {"<</Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R 8 0 R 9 0 R]>>",
+       "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", widget(0, field + "/T(a)/DV(one)" + blank),
+       widget(1, field + "/T(b)/V()/DV(two)" + filled), "<<" + field + "/T(c)/DV(three)/Kids[8 0 R 9 0 R]>>",
+       widget(2, "/Parent 7 0 R" + filled), widget(3, "/Parent 7 0 R" + blank), picture(""),
+       picture("seen")});
+  for (const bool isChanged : {false, true}) {
+    merge(file);
+    for (int32_t i = 0; isChanged && i < rbpdfGetFieldCount(pdf); ++i)
+      rbpdfSetFieldColor(pdf, i, fcTextColor, csDeviceRGB, 255);
+    rbpdfFlattenForm(pdf);
+    close();
+    EXPECT_EQ(says("pdftotext -raw", "-"), isChanged ? "twothree" : "seenseen");
+    SetUp();
+  }
+}
+
 // Viewers that show the default still do.
 TEST_F(Importing, AFieldWithoutAValueStaysWithoutOneUntilItIsSet) {
   merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",

@@ -9,6 +9,7 @@
 #include "document/cpdf.h"
 #include "foundation/text/view.h"
 #include "interactive/forms/appearance/button_appearance.h"
+#include "interactive/forms/appearance/picture_text.h"
 #include "interactive/forms/fields/field_access.h"
 #include "interactive/forms/fields/field_create.h"
 #include "interactive/forms/fields/field_record.h"
@@ -41,9 +42,16 @@ const ColorMembers& colorMembers(int32_t type) {
   return kByType[type];
 }
 
+// Of an imported text field: neither it nor its picture shows a text.
+bool isSeenEmpty(const FormState& forms, const CPDFField& field) {
+  if (field.fieldType != ftText || !field.appearance || !textInEffect(field, &TFieldData::value).empty())
+    return false;
+  return forms.needAppearances || !showsAnyText(*field.appearance);
+}
+
 // For a change that shows. A field that was seen empty does not get its default by that.
-CPDFField& redrawn(CPDFField& field) {
-  if (TFieldData& data = ownerOf(field).data; field.appearance && !data.isLeftOpen) data.isBlank = true;
+CPDFField& redrawn(Context& context, CPDFField& field) {
+  if (isSeenEmpty(*context.doc.forms, field)) field.data.isBlank = true;
   resetAppearance(field);
   return field;
 }
@@ -190,14 +198,14 @@ int32_t CPDF::SetFieldBBox(uint32_t field, const TPDFRect* rect) {
     require(rect, kNullPointer);
     const double area = (rect->Right - rect->Left) * (rect->Top - rect->Bottom);
     require(rect->Right > rect->Left && rect->Top > rect->Bottom && std::isfinite(area), kNoSuchBox);
-    redrawn(widget).rect = {rect->Left, rect->Bottom, rect->Right, rect->Top};
+    redrawn(context, widget).rect = {rect->Left, rect->Bottom, rect->Right, rect->Top};
   });
 }
 int32_t CPDF::SetFieldOrientation(uint32_t field, int32_t angle) {
   return Guarded("SetFieldOrientation", [&](Context& context) {
     requireEditableForm(context);
     require(angle % 90 == 0 && angle >= -270 && angle <= 270, kInvalidValue);
-    ApplyFieldOrientation(context, redrawn(fieldAt(context, field)), angle);
+    ApplyFieldOrientation(context, redrawn(context, fieldAt(context, field)), angle);
   });
 }
 int32_t CPDF::GetFieldOrientation(uint32_t field) {
@@ -205,8 +213,9 @@ int32_t CPDF::GetFieldOrientation(uint32_t field) {
                       [&](Context& context) { return fieldAt(context, field).rotate; });
 }
 int32_t CPDF::SetFieldBorderStyle(uint32_t field, int32_t style) {
-  return Guarded("SetFieldBorderStyle",
-                 [&](Context& context) { redrawn(editableField(context, field)).border.style = style; });
+  return Guarded("SetFieldBorderStyle", [&](Context& context) {
+    redrawn(context, editableField(context, field)).border.style = style;
+  });
 }
 int32_t CPDF::GetFieldBorderStyle(uint32_t field) {
   return AnswerNumber("GetFieldBorderStyle",
@@ -216,7 +225,7 @@ int32_t CPDF::SetFieldBorderWidth(uint32_t field, double width) {
   return Guarded("SetFieldBorderWidth", [&](Context& context) {
     requireEditableForm(context);
     require(width >= 0, kInvalidValue);
-    redrawn(fieldAt(context, field)).border.width = checkedFloat(width);
+    redrawn(context, fieldAt(context, field)).border.width = checkedFloat(width);
   });
 }
 double CPDF::GetFieldBorderWidth(uint32_t field) {
@@ -227,7 +236,7 @@ int32_t CPDF::SetFieldColor(uint32_t field, int32_t type, int32_t space, uint32_
   return Guarded("SetFieldColor", [&](Context& context) {
     CPDFField& widget = editableField(context, field);
     const ColorMembers& members = colorMembers(type);
-    redrawn(widget).*members.value = color;
+    redrawn(context, widget).*members.value = color;
     widget.*members.space = space;
     if (type == fcBorderColor) widget.border.isStated = true;
   });
@@ -246,12 +255,12 @@ int32_t CPDF::SetFieldFontSize(uint32_t field, double size) {
     CPDFField& widget = editableField(context, field);
     require(size >= 0, kInvalidValue);
     const double room = uprightSize(widget.rect, widget.rotate).height - 2 * widget.border.width;
-    redrawn(widget).fontSize = size <= room ? size : 0;
+    redrawn(context, widget).fontSize = size <= room ? size : 0;
   });
 }
 int32_t CPDF::SetFieldTextAlign(uint32_t field, int32_t align) {
   return Guarded("SetFieldTextAlign", [&](Context& context) {
-    redrawn(withAlignment(editableField(context, field))).textAlign = align & kAlignmentBits;
+    redrawn(context, withAlignment(editableField(context, field))).textAlign = align & kAlignmentBits;
   });
 }
 int32_t CPDF::GetFieldTextAlign(uint32_t field) {

@@ -27,20 +27,20 @@ std::u16string decoded(const DRV_FONT::IFont* font, const TPDFString& string) {
   return text;
 }
 
-// All strings of the content, read with the fonts that it selects.
-std::u16string textOf(const CPDFPage& picture) {
+// All strings of the content, each with the font that it selects.
+template <typename Visit>
+void visitStrings(const CPDFPage& picture, Visit visit) {
   const std::span<const uint8_t> content = picture.content.Contents();
   const uint8_t* p = content.data();
   const uint8_t* const end = p + content.size();
   const DRV_FONT::IFont* font = nullptr;
   std::string_view name;
-  std::u16string text;
   while ((p = SkipSpaceAndComments(p, end)) < end) {
     const uint8_t* const token = p;
     if (*p == '<' && end - p > 1 && p[1] == '<') {
       p = SkipDict(p, end);
     } else if (const TPDFString string = ParsePDFString(p, end); string.found) {
-      text += decoded(font, string);
+      visit(font, string);
       p = string.next;
     } else if (*p == '/') {
       p = SkipName(p, end);
@@ -51,6 +51,11 @@ std::u16string textOf(const CPDFPage& picture) {
       while (++p < end && !IsKeywordEnd(*p)) continue;
     }
   }
+}
+
+std::u16string textOf(const CPDFPage& picture) {
+  std::u16string text;
+  visitStrings(picture, [&](const auto* font, const auto& string) { text += decoded(font, string); });
   return text;
 }
 
@@ -74,6 +79,16 @@ bool showsText(CPDFPage& picture, std::u16string_view text) {
     DRV_FONT::BidiReorderText(seen, baseLevel);
     return shown == withoutSpaces(seen);
   });
+}
+
+bool showsAnyText(CPDFPage& picture) {
+  throwIfFailed(picture.LoadContent());
+  bool isShown = false;
+  visitStrings(picture, [&](const auto* font, const auto& string) {
+    const std::u16string text = decoded(font, string);
+    isShown |= text.empty() ? !string.value.empty() : !withoutSpaces(text).empty();
+  });
+  return isShown;
 }
 
 }  // namespace Vidudi

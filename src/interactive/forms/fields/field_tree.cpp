@@ -43,6 +43,7 @@ TFieldData dataInEffect(const CPDFField& widget) {
   for (const auto text : {&TFieldData::mapName, &TFieldData::toolTip, &TFieldData::value})
     data.*text = textInEffect(widget, text);
   if (!widget.data.valueEvents.empty()) data.valueEvents = widget.data.valueEvents;
+  data.isBlank |= widget.data.isBlank;
   data.fieldFlags = flagsInEffect(widget);
   data.maxLen = maxLengthInEffect(widget);
   if (widget.fieldType == ftCheckBox) {

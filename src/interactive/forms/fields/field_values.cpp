@@ -76,12 +76,15 @@ void setFieldText(CPDFField& field, TDualString TFieldData::*member, TDualString
     owner.data.isLeftOpen = false;
   }
   owner.data.*member = std::move(text);
-  for (CPDFField* kid : owner.kids) (kid->data.*member).Clear();
+  for (CPDFField* kid : owner.kids) {
+    (kid->data.*member).Clear();
+    kid->data.isBlank = false;
+  }
 }
 
 bool hidesDefault(const CPDFField& field) {
-  const TFieldData& data = ownerOf(field).data;
-  return field.fieldType == ftText && (data.isCleared || data.isBlank) &&
+  const TFieldData& shared = ownerOf(field).data;
+  return field.fieldType == ftText && (shared.isCleared || shared.isBlank || field.data.isBlank) &&
          !textInEffect(field, &TFieldData::defValue).empty();
 }
 
