@@ -180,21 +180,23 @@ TEST_F(Importing, BoxesThatExportTheSameStayOnTogether) {
 
 // Viewers look among the fonts of the form when somebody edits the comment.
 TEST_F(Importing, ACommentKeepsItsFontWhateverBecomesOfTheFields) {
-  const std::string file =
-      SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R]/DR<</Font<</Helv 4 0 R/Mine 8 0 R>>>>>>>>",
-                "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R 7 0 R]>>",
-                "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", widget(0, "/FT/Tx/T(a)/DA(/Helv 9 Tf)"),
-                widget(1, "/FT/Tx/T(b)/DA(/Helv 9 Tf)"),
-                "<</Subtype/FreeText/F 4/Rect[9 9 99 29]/Contents(Note)/DA(/Mine 9 Tf)/AP<</N 9 0 R>>>>",
-                "<</Type/Font/Subtype/Type1/BaseFont/Times-Roman>>", picture("")});
+  const auto file = [](const std::string& commentFont) {
+    return SmallPdf(
+        {"<</Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R]/DR<</Font<</Helv 4 0 R/Mine 8 0 R>>>>>>>>",
+         "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R 7 0 R]>>",
+         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", widget(0, "/FT/Tx/T(a)/DA(/Helv 9 Tf)"),
+         widget(1, "/FT/Tx/T(b)/DA(/Helv 9 Tf)"),
+         "<</Subtype/FreeText/F 4/Rect[9 9 99 29]/Contents(Note)/DA(/Mine 9 Tf)/AP<</N 9 0 R>>>>",
+         "<</Type/Font/Subtype/Type1/BaseFont/" + commentFont + ">>", picture("")});
+  };
   const std::pair<const char*, std::function<void()>> ways[] = {
       {"deleted one", [&] { rbpdfDeleteFieldEx(pdf, "a"); }},
       {"flattened", [&] { rbpdfFlattenForm(pdf); }},
       {"deleted all", [&] { rbpdfDeleteAcroForm(pdf); }}};
   for (const auto& [name, run] : ways) {
     for (const bool hasComment : {true, false}) {
-      merge(file);
+      merge(file("Times-Roman"));
       run();
       if (!hasComment) rbpdfDeleteAnnotation(pdf, 0);
       close();
@@ -202,6 +204,21 @@ TEST_F(Importing, ACommentKeepsItsFontWhateverBecomesOfTheFields) {
           << name;
       SetUp();
     }
+    // The next form calls another font the same.
+    for (const char* font : {"Times-Roman", "Courier"}) {
+      merge(file(font));
+      run();
+    }
+    rbpdfDeleteAcroForm(pdf);
+    close();
+    for (const std::string page : {"1", "2"}) {
+      const std::string look = show("pages/" + page + "/Annots/1/DA");  // "(/Mine9Tf)"
+      const std::string fontName = look.substr(2, look.find('9') - 2);
+      EXPECT_EQ(show("trailer/Root/AcroForm/DR/Font/" + fontName + "/BaseFont"),
+                page == "1" ? "/Times-Roman" : "/Courier")
+          << name;
+    }
+    SetUp();
   }
 }
 

@@ -153,6 +153,9 @@ IFont& embeddedFormFont(Context& context) {
 
 void releaseFormFonts(Document& doc) {
   FormState& forms = *doc.forms;
+  for (const auto& font : forms.fonts.all()) {
+    if (!font->GetResName().empty()) forms.releasedNames.emplace(font->GetResName(), font.get());
+  }
   doc.fonts.TakeAll(forms.fonts);
   std::erase_if(forms.chosenFonts, [](const auto& chosen) { return !chosen.second; });
   forms.releasedFonts.merge(forms.chosenFonts);

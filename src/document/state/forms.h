@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -70,6 +71,8 @@ struct FormState {
   // again.
   ChosenFonts releasedFonts;
   std::vector<DRV_FONT::IFont*> borrowedFonts;
+  // The fonts of earlier forms by their resource names, which comments may still use.
+  std::unordered_map<std::string, DRV_FONT::IFont*> releasedNames;
   CPDFEncoding* pdfDocEncoding = nullptr;
 
   // The entries of the choice field that was filled last, so that a long list is not searched for each new

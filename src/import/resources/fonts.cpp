@@ -263,16 +263,24 @@ bool isSameStandardFont(const IFont& font, const Value& value) {
          font.GetFontIndex() == FindStdFontIndexByName(value["/BaseFont"].Name());
 }
 
+// Comments go on naming the fonts of a form that was flattened or deleted.
+bool isNameOfEarlierForm(const FormState& forms, std::string_view name, const Value& value) {
+  const auto released = forms.releasedNames.find(std::string(name));
+  return released != forms.releasedNames.end() && !isSameStandardFont(*released->second, value);
+}
+
 IFont* readFormFont(Import& importer, std::string_view name, const Value& value) {
   MapSlot<IFont, FormFontRole> slot(importer, value);
   if (slot.Known()) return slot.Known();
-  FontList& fonts = importer.context.doc.forms->fonts;
+  FormState& forms = *importer.context.doc.forms;
+  FontList& fonts = forms.fonts;
   IFont* namesake = findByResName(fonts, name);
   if (namesake && isSameStandardFont(*namesake, value)) return slot.Keep(namesake);
   IFont* font = readBySubtype(importer, value, fonts);
   if (!font) return nullptr;
   readType3Resources(importer, value, *font);
-  namesake ? font->CreateResName("FT", importer.context.names) : font->SetResName(std::string(name));
+  const bool isTaken = namesake || isNameOfEarlierForm(forms, name, value);
+  isTaken ? font->CreateResName("FT", importer.context.names) : font->SetResName(std::string(name));
   return slot.Keep(font);
 }
 
