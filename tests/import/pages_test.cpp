@@ -515,7 +515,7 @@ TEST_F(Importing, EachMergedFileKeepsItsLabelsUntilTheCallerNumbersThePages) {
   for (const auto& [callersLabel, labels] : cases) {
     merge(kBook);
     merge(annex);
-    merge(twoPages());
+    merge(callersLabel ? twoPages() : twoPages("/PageLabels<</Nums[0<</S/D>>]>>"));  // both say nothing
     if (callersLabel) rbpdfAddPageLabelA(pdf, callersLabel, plfDecimalArabic, "C-", 1);
     merge(annex);
     EXPECT_EQ(rbpdfImportPDFFile(pdf, 1, 1, 1), 2) << "drawn over the book";

@@ -252,8 +252,11 @@ void labelLaterFile(Import& importer, int32_t firstPage) {
   const bool isNumbered = !own.ranges.empty() && own.ranges.back().origin == TPageLabel::Origin::Caller;
   const bool joins = !isFirst && !isNumbered && navigation.labelsOfInput == LabelsOfInput::ComeWithPages;
   if (!joins || !importer.Wants(ifPageLabels)) return;
+  PageLabels input;
+  input.ranges = readPageLabels(importer.file.Catalog()["/PageLabels"]);
+  if (input.IsPlain()) return;
   const int32_t pages = static_cast<int32_t>(doc.pages.size()) - firstPage;
-  for (TPageLabel& label : readPageLabels(importer.file.Catalog()["/PageLabels"])) {
+  for (TPageLabel& label : input.ranges) {
     if (label.startPage >= pages) break;
     label.startPage += firstPage;
     label.origin = TPageLabel::Origin::LaterFile;
