@@ -103,6 +103,52 @@ TEST_F(ImportedForm, ShowsANewColorOfACheckBox) {
   EXPECT_EQ(says("pdftoppm -x 77 -y 130 -W 1 -H 1 -r 72", "| tail -c 3 | od -An -tx1"), "ff0000");
 }
 
+// The second page differs: its widgets keep that only while nobody has changed their fields.
+TEST_F(ImportedForm, ShowsNewValuesOnPagesThatComeLater) {
+  const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[";
+  const auto box = [](int row, const std::string& field, const std::string& state, bool isOn) {
+    return widget(row, "/Parent " + field + " 0 R/AS/" + (isOn ? state : "Off") + "/AP<</N<</" + state +
+                           " 18 0 R/Off 19 0 R>>>>");
+  };
+  const std::string file =
+      SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[6 0 R 7 0 R 8 0 R 9 0 R]>>>>",
+                "<</Type/Pages/Kids[3 0 R 5 0 R]/Count 2>>",
+                page + "10 0 R 11 0 R 12 0 R 13 0 R]>>",
+                "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+                page + "14 0 R 15 0 R 16 0 R 17 0 R]>>",
+                "<</FT/Tx/T(text)/V(a)/DA(/Helv 9 Tf)/Kids[10 0 R 14 0 R]>>",
+                "<</FT/Ch/Ff 131072/T(choice)/V(a)/Opt[(a)(b)]/DA(/Helv 9 Tf)/Kids[11 0 R 15 0 R]>>",
+                "<</FT/Btn/T(box)/V/Yes/Kids[12 0 R 16 0 R]>>",
+                "<</FT/Btn/Ff 32768/T(radio)/V/2/Kids[13 0 R 17 0 R]>>",
+                widget(0, "/Parent 6 0 R"),
+                widget(1, "/Parent 7 0 R"),
+                box(2, "8", "Yes", true),
+                box(3, "9", "1", false),
+                widget(0, "/Parent 6 0 R/V(own)/AP<</N 20 0 R>>"),
+                widget(1, "/Parent 7 0 R/AP<</N 20 0 R>>"),
+                box(2, "8", "Yes", true),
+                box(3, "9", "2", true),
+                picture("on"),
+                picture("off"),
+                picture("old")});
+  for (const bool isChanged : {false, true}) {
+    rbpdfSetImportFlags(pdf, ifImportAll | ifImportAsPage);
+    open(file);
+    takePage(1);
+    if (isChanged) {
+      EXPECT_TRUE(rbpdfSetTextFieldValueExA(pdf, field("text"), "b"));
+      EXPECT_TRUE(rbpdfSetFieldExpValue(pdf, field("choice"), 1, "b", "", true));
+      EXPECT_TRUE(rbpdfSetCheckBoxState(pdf, field("box") + 1, false));
+      EXPECT_TRUE(rbpdfSetCheckBoxState(pdf, field("radio") + 1, true));
+    }
+    takePage(2);
+    rbpdfFlattenForm(pdf);
+    close();
+    EXPECT_EQ(says("pdftotext -raw", "-"), isChanged ? "bboffonbboffoff" : "aaonoffoldoldonon");
+    SetUp();
+  }
+}
+
 TEST_F(Importing, AListBoxKeepsItsDefaultsWhenItGetsASecondWidget) {
   merge(SmallPdf({"<</Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",

@@ -44,6 +44,9 @@ void setFieldValue(CPDFField& field, const Value& value) {
     field.kids[i]->checked = byExportValue ? i == index : isOnState(*field.kids[i], value);
   }
   field.UpdateValueKid();
+  // The widget that has the answer may be on a page that comes later.
+  const bool isElsewhere = value && !value.IsName("/Off") && !field.valueKid;
+  field.data.isChanged |= !isElsewhere;
 }
 
 // Forms export the export value of an entry; people write its text.

@@ -408,6 +408,7 @@ void readWidgetAnnot(Import& importer, const Dict& widget) {
   readWidgetLook(importer, widget, stateOf(importer, node), field);
   if (owner) {
     joinOwner(widget, field, *owner);
+    if (owner->data.isChanged) takeValueOf(*owner, field);
   } else {
     readValues(node, widget, field);
   }

@@ -79,9 +79,10 @@ struct TFieldData {
   //   isBlank    it was emptied without ever having had one, or seen empty: only a later default shows.
   bool isCleared = false;
   bool isBlank = false;
-  bool isLeftOpen = false;         // an imported field with a default alone, without even an empty value
-  int32_t maxLen = 0;              // of a text field
-  int32_t dataPrep = kNoDataPrep;  // of an imported text field
+  bool isLeftOpen = false;  // an imported field with a default alone, without even an empty value
+  bool isChanged = false;   // its value was set: widgets of an imported field that come later show it too
+  int32_t maxLen = 0;       // of a text field
+  int32_t dataPrep = kNoDataPrep;          // of an imported text field
   std::vector<TChoiceValue> choiceValues;  // of imported buttons: the export value of each widget
   // Of an imported list box: its default values where they are several. Without this list and a defValue the
   // selection is the default.

@@ -63,8 +63,20 @@ void resetAppearance(CPDFField& field) {
 
 void resetAppearances(CPDFField& field) {
   CPDFField& owner = ownerOf(field);
+  owner.data.isChanged = true;
   resetAppearance(owner);
   for (CPDFField* kid : owner.kids) resetAppearance(*kid);
+}
+
+void takeValueOf(const CPDFField& owner, CPDFField& widget) {
+  if (widget.fieldType == ftCheckBox) {
+    widget.checked = std::ranges::any_of(owner.kids, [&](const CPDFField* kid) {
+      return kid != &widget && kid->checked && sameExportName(*kid, widget);
+    });
+  } else {
+    widget.data.value.Clear();
+    resetAppearance(widget);
+  }
 }
 
 void setFieldText(CPDFField& field, TDualString TFieldData::*member, TDualString text) {
@@ -110,6 +122,7 @@ void ApplyCheckBoxState(CPDFField& box, bool checked) {
   if (box.fieldType == ftGroup) return switchSharedField(box, checked);
   box.checked = checked;
   if (!isRadioButton(box) && !isSharedBox(box)) return;
+  box.parent->data.isChanged = true;
   const bool allAlike = isSharedBox(box) && box.expValue.empty();
   for (CPDFField* kid : box.parent->kids) {
     if (kid != &box) kid->checked = checked && (allAlike || sameExportName(*kid, box));

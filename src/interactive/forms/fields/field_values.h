@@ -17,8 +17,10 @@ namespace Vidudi {
 bool takesFieldText(const DRV_FONT::IFont& font);
 // The appearance of a text, choice or check-box widget is made anew when the document is written.
 void resetAppearance(CPDFField& field);
-// The same for all widgets of the field.
+// The same for all widgets of the field, also for those that are on pages yet to come.
 void resetAppearances(CPDFField& field);
+// For a widget that was imported after the value of its field, or radio button, had been changed.
+void takeValueOf(const CPDFField& owner, CPDFField& widget);
 
 // `member` is the value or the default value.
 void setFieldText(CPDFField& field, DEDIRO::TDualString TFieldData::*member, DEDIRO::TDualString text);
