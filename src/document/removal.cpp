@@ -40,7 +40,6 @@ void removeSubtree(FormState& forms, CPDFField& root) {
     waiting.pop_back();
     if (!field.IsInUse()) continue;
     field.ClearInUse();
-    field.parent = nullptr;
     if (field.page) field.page->fields.Remove(field);
     if (field.IsCalcField()) std::erase(forms.calcOrder, &field);
     waiting.insert(waiting.end(), field.kids.begin(), field.kids.end());
@@ -67,7 +66,7 @@ void forgetDeletedFields(Document& doc) {
   const auto isDeleted = [](const CPDFField* field) { return !field->IsInUse(); };
   for (CPDFAction* action : actionsThatListFields(doc)) {
     const bool isEmptied = std::erase_if(action->fields, isDeleted) > 0 && action->fields.empty();
-    if (isEmptied && !action->SparesFields()) emptied.push_back(action);
+    if (isEmptied && !action->imported && !action->SparesFields()) emptied.push_back(action);
   }
   DeleteActionObj(doc, emptied);
 

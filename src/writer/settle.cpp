@@ -14,8 +14,8 @@
 #include "document/state/resources.h"
 #include "document/state/structure.h"
 #include "document/tagging.h"
-#include "objects/form/field.h"
 #include "public/constants.h"
+#include "writer/field_lists.h"
 
 namespace Vidudi {
 namespace {
@@ -29,39 +29,10 @@ void settleStructure(Document& doc) {
   }
 }
 
-// The fields below each group: a group has nothing itself that could be reset, sent or hidden, and many
-// viewers do not look further. `room` is what all lists may grow by; a group that does not fit stays.
-std::vector<CPDFField*> endFields(const std::vector<CPDFField*>& listed, size_t& room) {
-  std::vector<CPDFField*> ends;
-  std::vector<CPDFField*> waiting(listed.rbegin(), listed.rend());
-  while (!waiting.empty()) {
-    CPDFField* field = waiting.back();
-    waiting.pop_back();
-    if (!field->IsInUse()) continue;
-    if (field->groupType != ftGroup || field->kids.size() > room) {
-      ends.push_back(field);
-      continue;
-    }
-    room -= field->kids.size();
-    waiting.insert(waiting.end(), field->kids.rbegin(), field->kids.rend());
-  }
-  return ends;
-}
-
-void settleFieldLists(Document& doc) {
-  size_t room = 1'000'000;
-  for (const auto& action : doc.annotations->actions) {
-    if (action->fields.empty()) continue;
-    action->listsFields = true;  // also when none is left, as of a group that never had any
-    action->namesFields = true;
-    action->fields = endFields(action->fields, room);
-  }
-}
-
 // An action that no viewer could carry out: its page or its model has been deleted, or it is of a kind that
 // has no entries here. One whose fields are not there would act on all others.
 bool isVoid(const CPDFAction& action) {
-  if (action.namesFields && action.fields.empty() && !action.SparesFields()) return true;
+  if (action.namesFields && !action.HasFields() && !action.SparesFields()) return true;
   if (action.type == atRendition || action.type == atSound || action.type == atGoToE) return true;
   if (action.targetAnnot && !action.targetAnnot->IsInUse()) return true;
   if (action.type != atGoTo) return false;

@@ -59,8 +59,7 @@ TEST_F(ImportedFields, EachOfTwoMergedFormsKeepsItsFieldsAndFonts) {
   merge(form());
   merge(form("Times-Bold"));
   close();
-  EXPECT_EQ(show("pages/3/Annots/4/A/Fields"),
-            "[" + referenceTo("pages/3/Annots/1") + referenceTo("pages/4/Annots/1") + "]");
+  EXPECT_EQ(show("pages/3/Annots/4/A/Fields"), "[(a.b.c)(list)]");
   const std::string look = OutputOf("mutool show '" + path + "' pages/3/Annots/1/DA");
   const std::string fontName = look.substr(1, look.find(' ') - 1);
   EXPECT_EQ(show("trailer/Root/AcroForm/DR/Font" + fontName + "/BaseFont"), "/Times-Bold");
@@ -177,8 +176,8 @@ TEST_F(ImportedFields, ActionsKeepToTheirCopyOfAFormBehindACover) {
   rbpdfSetImportFlags(pdf, ifImportAll);
   for (const uint32_t number : {1, 2, 3, 2, 3}) takePage(number);
   close();
-  EXPECT_EQ(show("pages/2/Annots/1/A/Fields"), "[" + referenceTo("pages/3/Annots/1") + "]");
-  EXPECT_EQ(show("pages/4/Annots/1/A/Fields"), "[" + referenceTo("pages/5/Annots/1") + "]");
+  EXPECT_EQ(show("pages/2/Annots/1/A/Fields"), "[(amount)]");
+  EXPECT_EQ(show("pages/4/Annots/1/A/Fields"), "[(amount)]");
 }
 
 // Without its fields an action would act on all others, unless it was to spare them.
@@ -195,7 +194,7 @@ TEST_F(ImportedFields, ActionsDoNothingWhileTheirFieldsStayBehind) {
     rbpdfSetImportFlags(pdf, ifImportAll);
     for (int32_t page = 1; page <= pages; ++page) takePage(page);
     close();
-    const std::string fields = pages == 1 ? "null" : "[" + referenceTo("pages/2/Annots/1") + "]";
+    const std::string fields = pages == 1 ? "null" : "[(far)]";
     EXPECT_EQ(show("pages/1/Annots/1/A/Fields"), fields);
     EXPECT_EQ(show("pages/1/Annots/2/A/Fields"), fields);
     EXPECT_EQ(show("pages/1/Annots/1/A/S"), pages == 1 ? "null" : "/SubmitForm");
@@ -217,8 +216,8 @@ TEST_F(ImportedFields, ActionsThatNameAFieldMeanThatOfTheirOwnInput) {
     for (const int32_t page : {1, 2}) takePage(page);
   }
   close();
-  EXPECT_EQ(show("pages/1/Annots/1/A/Fields"), "[" + referenceTo("pages/2/Annots/1") + "]");
-  EXPECT_EQ(show("pages/3/Annots/1/A/Fields"), "[" + referenceTo("pages/4/Annots/1") + "]");
+  EXPECT_EQ(show("pages/1/Annots/1/A/Fields"), "[(page.far)]");
+  EXPECT_EQ(show("pages/3/Annots/1/A/Fields"), "[(page.far)]");
 }
 
 // Merged files may have two fields of one name. The one whose page comes is meant.
@@ -233,7 +232,103 @@ TEST_F(ImportedFields, ActionsFindTheFieldThatComesOfSeveralWithItsName) {
   rbpdfSetImportFlags(pdf, ifImportAll);
   takePage(1);
   close();
-  EXPECT_EQ(show("pages/1/Annots/1/A/Fields"), "[" + referenceTo("pages/1/Annots/2") + "]");
+  EXPECT_EQ(show("pages/1/Annots/1/A/Fields"), "[(far)]");
+}
+
+// Page 1 has a field and page 2 one in a group, page 3 the button that clears both.
+std::string formInParts(const std::string& listed) {
+  const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[";
+  return SmallPdf(
+      {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[6 0 R 7 0 R 9 0 R]>>>>",
+       "<</Type/Pages/Kids[3 0 R 4 0 R 5 0 R]/Count 3>>", page + "6 0 R]>>", page + "8 0 R]>>",
+       page + "9 0 R]>>", kWidget + "/T(a)/FT/Tx/V(x)/Rect[0 0 9 9]>>", "<</T(group)/Kids[8 0 R]>>",
+       kWidget + "/Parent 7 0 R/T(b)/FT/Tx/V(x)/Rect[0 0 9 9]>>",
+       kWidget + "/T(clear)/FT/Btn/Ff 65536/Rect[0 0 9 9]/A<</S/ResetForm/Fields[" + listed + "]>>>>"});
+}
+
+// A digit takes a page, 'o' opens the file anew, 'r' renames the latest field "a", 'x' deletes the first
+// page.
+TEST_F(ImportedFields, ActionsFindTheirFieldsHoweverThePagesCome) {
+  const struct {
+    const char* steps;
+    const char* lists;  // of the buttons
+  } kCases[] = {
+      {"123", "[(a)(group.b)]"},
+      {"321", "[(a)(group.b)]"},
+      {"1o2o3", "[(a)(group.b)]"},
+      {"3o2o1", "[(a)(group.b)]"},
+      {"123xo1", "[(a)(group.b)]"},      // a page is replaced
+      {"12r3", "[(renamed)(group.b)]"},  //
+      {"123123r", "[(a)(group.b)][(renamed)(group.b)]"},
+      {"1231r23", "[(a)(group.b)][(renamed)(group.b)]"},
+      {"13", "[(a)]"},
+      {"3", "null"},
+  };
+  const std::string form = formInParts("(a)7 0 R");
+  for (const auto& test : kCases) {
+    SCOPED_TRACE(test.steps);
+    open(form);
+    rbpdfSetImportFlags(pdf, ifImportAll);
+    std::string pages;
+    for (const char step : std::string(test.steps)) {
+      if (step == 'o') {
+        open(form);
+      } else if (step == 'x') {
+        rbpdfDeletePage(pdf, 1);
+        pages.erase(0, 1);
+      } else if (step == 'r') {
+        int32_t field = rbpdfGetFieldCount(pdf);
+        for (const void* name = ""; std::string_view(static_cast<const char*>(name)) != "a";)
+          ASSERT_GE(rbpdfGetFieldName(pdf, --field, &name), 0);
+        EXPECT_TRUE(rbpdfSetFieldName(pdf, field, "renamed"));
+      } else {
+        takePage(static_cast<uint32_t>(step - '0'));
+        pages += step;
+      }
+    }
+    close();
+    std::string lists;
+    for (size_t i = 0; i < pages.size(); ++i) {
+      if (pages[i] == '3') lists += show("pages/" + std::to_string(i + 1) + "/Annots/1/A/Fields");
+    }
+    EXPECT_EQ(lists, test.lists);
+    SetUp();
+  }
+}
+
+// Chrome ignores references here. Each page may come from a file that was opened anew.
+TEST_F(ImportedFields, ActionsHideAllOfAFieldWhateverPageItIsOn) {
+  const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[";
+  const std::string hide = "/FT/Btn/Ff 65536/Rect[0 0 9 9]/A<</S/Hide/T";
+  const std::string form =
+      SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 8 0 R 9 0 R]>>>>",
+                "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>", page + "6 0 R 8 0 R 9 0 R]>>", page + "7 0 R]>>",
+                "<</T(name)/FT/Tx/Kids[6 0 R 7 0 R]>>", kWidget + "/Parent 5 0 R/Rect[0 0 9 9]>>",
+                kWidget + "/Parent 5 0 R/Rect[0 0 9 9]>>", kWidget + "/T(all)" + hide + " 5 0 R>>>>",
+                kWidget + "/T(one)" + hide + " 6 0 R>>>>"});
+  rbpdfSetImportFlags(pdf, ifImportAll);
+  for (const uint32_t number : {1, 2}) {
+    open(form);
+    takePage(number);
+  }
+  close();
+  EXPECT_EQ(show("pages/1/Annots/2/A/T"), "[(name)]");
+  EXPECT_EQ(show("pages/1/Annots/3/A/T"), "[" + referenceTo("pages/1/Annots/1") + "]");
+}
+
+// Forms of one publisher have their fields below a group of one name.
+TEST_F(ImportedFields, ActionsLeaveTheFieldsOfOtherFormsAlone) {
+  open(formInParts("7 0 R"));
+  rbpdfSetImportFlags(pdf, ifImportAll);
+  for (const uint32_t page : {2, 3}) takePage(page);
+  const std::string other = kWidget + "/Rect[0 0 9 9]";
+  merge(Annotated{.annots = "7 0 R 8 0 R",
+                  .objects = {"<</T(group)/Kids[7 0 R]>>", other + "/Parent 6 0 R/T(c)/FT/Tx/V(x)>>",
+                              other + "/T(x)/FT/Btn/Ff 65536/A<</S/ResetForm/Fields[6 0 R]>>>>"},
+                  .catalog = "/AcroForm<</Fields[6 0 R 8 0 R]>>"});
+  close();
+  EXPECT_EQ(show("pages/2/Annots/1/A/Fields"), "[(group.b)]");
+  EXPECT_EQ(show("pages/3/Annots/2/A/Fields"), "[(group.c)]");
 }
 
 std::string box(const std::string& state, bool isOn, const std::string& more) {

@@ -304,8 +304,8 @@ TEST_F(Fields, KeepTheirFormatFromOthersThatShareAScript) {
   EXPECT_EQ(rbpdfGetObjActionCount(pdf, otField, amount), 3);
 }
 
-// By reference, some viewers find only single widgets.
-TEST_F(Fields, WithSeveralWidgetsAreNamedInActions) {
+// By reference, some viewers find only single widgets, and others none.
+TEST_F(Fields, AreNamedInActions) {
   const int32_t group = rbpdfCreateGroupField(pdf, "order", -1);
   const int32_t single = text("single", group);
   text("twice", group);
@@ -316,11 +316,28 @@ TEST_F(Fields, WithSeveralWidgetsAreNamedInActions) {
   rbpdfAddActionToObj(pdf, otField, oeOnMouseUp, rbpdfCreateHideAction(pdf, twin, true), single);
   close();
   const std::string action = "mutool show " + path + " trailer/Root/AcroForm/Fields/1/Kids/1/A/";
-  EXPECT_TRUE(
-      std::regex_match(OutputOf(action + "Fields"), std::regex(R"(\[ \d+ 0 R \(order\.twice\) \]\n)")))
-      << OutputOf(action + "Fields");
+  EXPECT_EQ(OutputOf(action + "Fields"), "[ (order.single) (order.twice) ]\n");
   EXPECT_TRUE(std::regex_match(OutputOf(action + "Next/T"), std::regex(R"(\[ \d+ 0 R \]\n)")))
       << "it hides one of the two";
+}
+
+TEST_F(Fields, OfALongListStandInTheFileOnce) {
+  const int32_t group = rbpdfCreateGroupField(pdf, "order", -1);
+  for (int32_t i = 0; i < 20; ++i) text(("line" + std::to_string(i)).c_str(), group);
+  for (const char* name : {"clear", "empty"}) {
+    const int32_t clear = rbpdfCreateResetAction(pdf);
+    rbpdfAddFieldToFormAction(pdf, clear, group, true);
+    rbpdfAddActionToObj(pdf, otField, oeOnMouseUp, clear, text(name));
+  }
+  close();
+  const std::string file = objects();
+  EXPECT_NE(file.find("(order.line19)"), std::string::npos);
+  EXPECT_EQ(file.find("(order.line19)"), file.rfind("(order.line19)"));
+  for (const char* button : {"2", "3"}) {
+    const std::string list =
+        "mutool show " + path + " trailer/Root/AcroForm/Fields/" + button + "/A/Fields/20";
+    EXPECT_EQ(OutputOf(list), "(order.line19)\n");
+  }
 }
 
 // It would clear all others.

@@ -1,9 +1,9 @@
 #include "import/interactive/actions.h"
 
 #include <algorithm>
-#include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -13,14 +13,14 @@
 #include "document/context.h"
 #include "document/state/annotations.h"
 #include "document/state/catalog.h"
-#include "document/state/forms.h"
 #include "import/document/destinations.h"
 #include "import/file/streams.h"
+#include "import/interactive/fields.h"
 #include "import/interactive/layers.h"
 #include "interactive/actions/action_chains.h"
-#include "interactive/forms/fields/field_tree.h"
 #include "objects/annotation/annotation_3d.h"
 #include "objects/core/standard_names.h"
+#include "objects/form/field.h"
 
 namespace Vidudi {
 namespace {
@@ -32,92 +32,71 @@ using DEDIRO::TDualString;
 struct PendingTargets : OfOneSet {
   struct Target {
     CPDFAction* action;  // null when all is found
-    Value value;         // a field, the name of one, or the dictionary of an action that shows a 3D view
-    CPDFField* standIn = nullptr;  // of the set around this one, until the own field comes
+    Value value;         // the fields that it lists, or the dictionary of an action that shows a 3D view
   };
   std::vector<Target> waiting;
 };
 
-// The fields of the input by the object number of the one above them, 0 for none, and the partial name. A
-// name that several have leads to none.
-struct InputNames {
-  std::optional<std::map<std::pair<uint32_t, std::u16string>, Value>> fields;
-};
-
-const auto& namesOfInput(Import& importer) {
-  auto& names = importer.State<InputNames>().fields;
-  if (names) return *names;
-  names.emplace();
-  std::unordered_set<uint32_t> seen;
-  std::vector<std::pair<uint32_t, Value>> waiting = {{0, importer.file.Catalog()["/AcroForm"]["/Fields"]}};
-  while (!waiting.empty()) {
-    const auto [parent, list] = waiting.back();
-    waiting.pop_back();
-    for (const Value& field : list.AsArray()) {
-      const uint32_t number = field.ObjectNumber();
-      if (!field.IsDict() || number == 0 || !seen.insert(number).second) continue;
-      const std::u16string name = field["/T"].Text().toUnicode();
-      if (!name.empty()) {
-        const auto [known, isNew] = names->try_emplace({parent, name}, field);
-        if (!isNew) known->second = {};
-      }
-      const Value kids = field["/Kids"];
-      const bool isNew = kids.ObjectNumber() == 0 || seen.insert(kids.ObjectNumber()).second;
-      if (kids.IsArray() && isNew) waiting.emplace_back(name.empty() ? parent : number, kids);
-    }
-  }
-  return *names;
-}
-
-// The field of the input that has the name: it may arrive later than one of another input. Without such a
-// field the name itself.
-Value fieldOfInput(Import& importer, const Value& name) {
-  const auto& names = namesOfInput(importer);
-  const std::u16string text = name.Text().toUnicode();
-  uint32_t parent = 0;
-  for (std::u16string_view rest = text;;) {
-    const size_t period = rest.find(u'.');
-    const auto found = names.find({parent, std::u16string(rest.substr(0, period))});
-    if (found == names.end() || !found->second) return name;
-    if (period == rest.npos) return found->second;
-    parent = found->second.ObjectNumber();
-    rest.remove_prefix(period + 1);
+// Widgets have no names, and where the first kid is one the others are.
+void addNamesBelow(const Dict& group, FieldName name, int32_t depth, std::unordered_set<uint32_t>& seen,
+                   std::vector<FieldName>& names) {
+  constexpr int32_t kDeepest = 100;
+  const Array kids = group["/Kids"].AsArray();
+  if (depth == kDeepest || kids[0]["/T"].String().empty()) return;
+  for (const Value& kid : kids) {
+    if (kid.ObjectNumber() == 0 || !seen.insert(kid.ObjectNumber()).second) continue;
+    const Dict field = kid.AsDict();
+    const FieldName fullName = nameBelow(name, field["/T"].Text().toUnicode());
+    const size_t before = names.size();
+    if (field.Has("/Kids")) addNamesBelow(field, fullName, depth + 1, seen, names);
+    if (names.size() == before) names.push_back(fullName);
   }
 }
 
-// Where several inputs have brought the name, the field of the last one is meant.
-CPDFField* findFieldByName(FormState& forms, std::u16string_view name) {
-  FieldNames::Scope scope = FieldNames::kTopLevel;
-  for (std::u16string_view rest = name;;) {
-    const size_t period = rest.find(u'.');
-    CPDFField* field = forms.names.Find(forms.fields, scope, rest.substr(0, period)).last;
-    if (!field) return findField(forms, name);
-    if (period == rest.npos) return field;
-    scope = field->handle;
-    rest.remove_prefix(period + 1);
+// By its name a group is known when it has come.
+ListedField listedField(Import& importer, const ImportedFields& known, const Value& field) {
+  if (field.IsString()) {
+    const FieldKey key = {nameBelow(kNoFieldName, field.Text().toUnicode())};
+    const auto first = known.fields.lower_bound(key);
+    const bool isGroup =
+        first != known.fields.end() && first->first.name == key.name && first->second->groupType == ftGroup;
+    return isGroup ? listedField(importer, known, importer.file.GetObject(first->first.object))
+                   : ListedField{key, nullptr};
   }
+  auto& groups = importer.file.ListedGroups();
+  if (const auto group = groups.find(field.ObjectNumber()); group != groups.end()) return group->second;
+  const Dict dict = field.AsDict();
+  const FieldKey key = keyOfField(importer, dict);
+  if (!dict.Has("/Kids") || key.object == 0) return {key, nullptr};
+  std::vector<FieldName> names;
+  std::unordered_set<uint32_t> seen = {key.object};
+  addNamesBelow(dict, key.name, 0, seen, names);
+  std::ranges::sort(names);
+  return groups[key.object] = {key, std::make_shared<const std::vector<FieldName>>(std::move(names))};
 }
 
-bool attachField(Import& importer, PendingTargets::Target& target) {
-  std::vector<CPDFField*>& fields = target.action->fields;
-  CPDFField* own = target.value.IsString()
-                       ? findFieldByName(*importer.context.doc.forms, target.value.Text().toUnicode())
-                       : importer.map.Find<CPDFField>(target.value);
-  if (own && own->IsInUse()) {
-    const auto place = target.standIn ? std::ranges::find(fields, target.standIn) : fields.end();
-    if (place != fields.end()) {
-      *place = own;
-    } else {
-      fields.push_back(own);
-    }
-    return true;
+struct ListRole : OfOneSet {};
+
+bool attachFields(Import& importer, const PendingTargets::Target& target) {
+  target.action->namesFields = true;
+  auto* list = importer.map.Find<ImportedList, ListRole>(target.value);
+  if (!list) {
+    ImportedFields& known = fieldsOfSet(importer, *importer.map.set);
+    std::vector<ListedField> fields;
+    std::set<ListedField> seen;
+    forEachItem(target.value, [&](const Value& item) {
+      if (!item.IsString() && !item.IsDict()) return;
+      ListedField field = listedField(importer, known, item);
+      if (seen.insert(field).second) fields.push_back(std::move(field));
+    });
+    const auto entry = known.lists.try_emplace(std::move(fields)).first;
+    entry->second = {&known, &entry->first};
+    list = &entry->second;
+    importer.map.Set<ImportedList, ListRole>(target.value, list);
   }
-  if (target.standIn || target.value.IsString()) return false;
-  CPDFField* other = importer.map.FindInSets<CPDFField>(target.value);
-  if (!other || !other->IsInUse()) return false;
-  fields.push_back(other);
-  target.standIn = other;
-  return false;
+  target.action->imported = list;
+  target.action->namesFields = !list->fields->empty();
+  return true;
 }
 
 // One of the model's views, or the one with which the annotation begins.
@@ -131,7 +110,7 @@ CPDF3DViewDict* findView(const Import& importer, const Value& view, const Value&
   return nullptr;
 }
 
-bool attachView(Import& importer, PendingTargets::Target& target) {
+bool attachView(Import& importer, const PendingTargets::Target& target) {
   const Value& dict = target.value;
   CPDFAction& action = *target.action;
   auto* annotation = dynamic_cast<CPDF3DAnnot*>(importer.map.Find<CPDFBaseAnnot>(dict["/TA"]));
@@ -147,16 +126,6 @@ bool attachView(Import& importer, PendingTargets::Target& target) {
   }
   if (action.view3D || action.param != 0 || view.IsNumber()) action.SetInUse();
   return true;
-}
-
-void awaitFields(Import& importer, const Value& list, CPDFAction& action) {
-  auto& waiting = importer.State<PendingTargets>().waiting;
-  action.listsFields = static_cast<bool>(list);
-  forEachItem(list, [&](const Value& field) {
-    if (!field.IsString() && !field.IsDict()) return;
-    waiting.push_back({&action, field.IsString() ? fieldOfInput(importer, field) : field});
-    action.namesFields = true;
-  });
 }
 
 // The kinds. Each reader tells whether the action has all that it needs.
@@ -295,8 +264,9 @@ CPDFAction* readSingleAction(Import& importer, const Dict& dict) {
   if (!isWhole) return nullptr;
 
   addTo(importer.context.doc.annotations->actions, std::move(made));
-  if (!kind->fieldsKey.empty()) awaitFields(importer, dict[kind->fieldsKey], action);
-  if (kind->type == atGoTo3DView) importer.State<PendingTargets>().waiting.push_back({&action, dict.Self()});
+  const Value targets = kind->type == atGoTo3DView ? dict.Self() : dict[kind->fieldsKey];
+  action.listsFields = targets && kind->type != atGoTo3DView;
+  if (targets) importer.State<PendingTargets>().waiting.push_back({&action, targets});
   return &action;
 }
 
@@ -383,11 +353,16 @@ void readAdditionalActions(Import& importer, const Value& value, EventsOf owner,
 }
 
 void ResolveActionTargets(Import& importer) {
+  ImportedSet& set = *importer.map.set;
+  fieldsOfSet(importer, set).outer = set.outer ? &fieldsOfSet(importer, *set.outer) : nullptr;
   auto& waiting = importer.State<PendingTargets>().waiting;
-  for (PendingTargets::Target& target : waiting) {
-    const auto attach = target.action->type == atGoTo3DView ? attachView : attachField;
-    if (attach(importer, target)) target.action = nullptr;
-  }
+  withCopyLimit(importer, [&] {
+    for (PendingTargets::Target& target : waiting) {
+      const auto attach = target.action->type == atGoTo3DView ? attachView : attachFields;
+      bool isDone = false;
+      if (attempt([&] { isDone = attach(importer, target); }) < 0 || isDone) target.action = nullptr;
+    }
+  });
   std::erase_if(waiting, [](const auto& target) { return !target.action; });
 }
 

@@ -1,7 +1,7 @@
 // The actions of an input. They belong to the document, and an indirect one is made once.
 //
-// An action may name fields and annotations that are imported after it. It gets them from
-// ResolveActionTargets, which ends every import operation.
+// An action may name an annotation that is imported after it. It gets that from ResolveActionTargets, which
+// ends every import operation. Its fields are found when the document is written (writer/field_lists.h).
 #pragma once
 
 #include <vector>

@@ -40,9 +40,19 @@ struct FieldNode {
   }
   int32_t Flags() const { return Inherited("/Ff").Int().value_or(0); }
 
+  FieldName FullName() const {
+    return nameBelow(parent ? parent->name : kNoFieldName, dict["/T"].Text().toUnicode());
+  }
+  // Without a name the number stands for the field alone.
+  FieldKey Key() const {
+    const FieldName own = FullName();
+    return {own == kNoFieldName ? dict.ObjectNumber() : own, dict.ObjectNumber()};
+  }
+
   Dict dict;
   const FieldNode* parent = nullptr;
-  int32_t depth = -1;  // until its parent is known
+  int32_t depth = -1;             // until its parent is known
+  FieldName name = kNoFieldName;  // likewise
 };
 
 struct InputForm {
@@ -52,6 +62,7 @@ struct InputForm {
 };
 
 struct CopyOfForm : OfOneSet {
+  ImportedFields* fields = nullptr;
   const CPDFField* firstSigField = nullptr;
   bool hasNewCalcField = false;  // since the order of calculation was imported
   bool hasCalcOrder = false;     // some of its fields are in the document's
@@ -75,6 +86,7 @@ const FieldNode* parentOf(Import& importer, const Dict& kid, int32_t climbed = 0
     node.dict = value.AsDict();
     node.parent = parentOf(importer, node.dict, climbed + 1);
     node.depth = node.parent ? node.parent->depth + 1 : 0;
+    node.name = node.FullName();
   }
   return node.depth >= 0 && node.depth < kDeepest ? &node : nullptr;
 }
@@ -294,6 +306,14 @@ CPDFField* knownField(const Import& importer, const FieldNode& node) {
   return known && known->IsInUse() ? known : nullptr;
 }
 
+// Also for the set in which the pages come again, while that lacks the field.
+void noteField(Import& importer, const FieldKey& key, CPDFField& field) {
+  for (ImportedSet* set = importer.map.set.get(); set; set = set->outer.get()) {
+    CPDFField*& known = fieldsOfSet(importer, *set).fields[key];
+    if (!known || !known->IsInUse()) known = &field;
+  }
+}
+
 CPDFField* groupOf(Import& importer, const FieldNode* node);
 
 template <class Role>
@@ -303,6 +323,7 @@ CPDFField& addParent(Import& importer, const FieldNode& node) {
   readActions(importer, node.dict, parent);
   parent.data.fieldFlags = node.dict["/Ff"].Int().value_or(0);
   importer.map.Set<CPDFField, Role>(node.dict.Self(), &parent);
+  noteField(importer, node.Key(), parent);
   if (!knownField<CPDFField>(importer, node)) importer.map.Set<CPDFField>(node.dict.Self(), &parent);
   return parent;
 }
@@ -386,6 +407,16 @@ CPDFXFAStream& addPacket(const Value& stream, XFAPackets& packets) {
 
 }  // namespace
 
+FieldKey keyOfField(Import& importer, const Dict& field) {
+  return FieldNode{field, parentOf(importer, field)}.Key();
+}
+
+ImportedFields& fieldsOfSet(Import& importer, ImportedSet& set) {
+  ImportedFields*& fields = set.RecordOf<CopyOfForm>().fields;
+  if (!fields) fields = &importer.context.doc.Create<ImportedFields>();
+  return *fields;
+}
+
 bool isOnlyPicture(Import& importer, const Dict& widget) {
   const FieldNode node{widget, parentOf(importer, widget)};
   const std::optional<int32_t> type = typeOf(node);
@@ -403,6 +434,7 @@ void readWidgetAnnot(Import& importer, const Dict& widget) {
   CPDFField& field = addField(importer, type == ftRadioBtn ? ftCheckBox : *type, parent, importer.targetPage);
   field.page->AddField(field);
   importer.map.Set<CPDFField>(widget.Self(), &field);
+  noteField(importer, node.Key(), field);
   field.optionalContent = layer;
   readNames(widget, field);
   readWidgetLook(importer, widget, stateOf(importer, node), field);

@@ -5,12 +5,18 @@
 // signature that has been made is left out, because it would not hold for the new file.
 #pragma once
 
+#include "document/state/imported_fields.h"
 #include "import/document/import.h"
 
 namespace Vidudi {
 
 // A widget of which only the picture is kept: it belongs to a signature that has been made, or to no field.
 bool isOnlyPicture(Import& importer, const Dict& widget);
+
+// For actions, which may list fields before they come: what the input calls one, and what has come with a
+// set.
+FieldKey keyOfField(Import& importer, const Dict& field);
+ImportedFields& fieldsOfSet(Import& importer, ImportedSet& set);
 
 // For the target page of the import. Throws CDrvException.
 void readWidgetAnnot(Import& importer, const Dict& widget);

@@ -114,7 +114,7 @@ class CPDFField : public DEDIRO::CBaseObject {
   // too.
   void RemoveKid(const CPDFField& kid);
   bool IsCalcField() const;  // has a script that calculates its value
-  std::u16string FullName() const;
+  std::u16string FullName() const;  // empty when it would be too long for a viewer
   // After the states or the number of the kids of a shared check box have changed.
   void UpdateValueKid();
 

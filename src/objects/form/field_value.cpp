@@ -41,9 +41,11 @@ void writeTexts(KeyWriter& keys, std::string_view key, const std::vector<DEDIRO:
 }  // namespace
 
 std::u16string CPDFField::FullName() const {
+  constexpr size_t kLongestName = 1000;  // thousands of fields may lie below one group
   std::u16string name;
   for (const CPDFField* field = this; field; field = field->parent) {
     if (field->data.name.empty()) continue;
+    if (name.size() + field->data.name.length() > kLongestName) return {};
     name.insert(0, field->data.name.toUnicode() + (name.empty() ? u"" : u"."));
   }
   return name;

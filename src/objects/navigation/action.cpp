@@ -35,29 +35,29 @@ void writeGoToR(const CPDFAction& action, KeyWriter& keys) {
   }
 }
 
-// By reference some viewers find a widget alone. They know a field that has several by its name.
-void writeField(const CPDFField& listed, const CPDFAction& action, KeyWriter& keys) {
-  const bool isOneOfSeveral = listed.sharedName && listed.fieldType != ftGroup && listed.parent;
-  const CPDFField& field = isOneOfSeveral && action.type != atHide ? *listed.parent : listed;
-  const bool hasSeveral = field.groupType != ftGroup && !field.kids.empty();
-  const std::u16string name = hasSeveral ? field.FullName() : std::u16string();
-  if (name.empty()) {
-    keys.Raw("").Printf("%u 0 R", field.GetNumber());
-  } else {
-    keys.writer().WriteString(DEDIRO::narrowedText(name));
-  }
+// Viewers know fields by their names, and only some find them by reference.
+void writeList(const CPDFAction& action, ObjectWriter& writer) {
+  std::string_view separator;
+  const auto write = [&](const CPDFField& field, const std::u16string& name) {
+    if (!field.IsInUse() || field.GetNumber() == 0) return;
+    if (!name.empty()) {
+      writer.WriteString(DEDIRO::narrowedText(name));
+    } else {
+      writer.Out().Write(std::exchange(separator, " "));
+      writer.Out().Printf("%u 0 R", field.GetNumber());
+    }
+  };
+  writer.Out().Write("[");
+  for (const CPDFField* field : action.fields) write(*field, field->FullName());
+  for (const CPDFField* widget : action.widgets) write(*widget, {});
+  writer.Out().Write("]");
 }
 
-// Also when none of them is left, or only a group without widgets, which is not written.
+// Also when none of them is left.
 void writeFields(std::string_view key, const CPDFAction& action, KeyWriter& keys) {
-  keys.Raw(key).Write("[");
-  std::string_view separator;
-  for (const CPDFField* field : action.fields) {
-    if (!field->IsInUse() || field->GetNumber() == 0) continue;
-    keys.Raw(std::exchange(separator, " "));
-    writeField(*field, action, keys);
-  }
-  keys.Raw("]");
+  if (action.sharedFields) return keys.Ref(key, action.sharedFields);
+  keys.Raw(key);
+  writeList(action, keys.writer());
 }
 
 void writeHide(const CPDFAction& action, KeyWriter& keys) {
@@ -94,7 +94,7 @@ void writeMovie(const CPDFAction& action, KeyWriter& keys) {
 void writeNamed(const CPDFAction& action, KeyWriter& keys) { keys.Name("/N", kNamedActions, action.param); }
 
 void writeReset(const CPDFAction& action, KeyWriter& keys) {
-  if (action.fields.empty() && !action.listsFields) return;  // all fields, whatever the flag says
+  if (!action.HasFields() && !action.listsFields) return;  // all fields, whatever the flag says
   writeFields("/Fields", action, keys);
   if (action.param != 0) keys.Int("/Flags", 1);
 }
@@ -118,7 +118,7 @@ void writeSubmit(const CPDFAction& action, KeyWriter& keys) {
   }
   keys.Int("/Flags", action.param, 0);
   // The list stays when all of its fields are gone: without it every field would be sent.
-  if (action.listsFields || !action.fields.empty()) writeFields("/Fields", action, keys);
+  if (action.listsFields || action.HasFields()) writeFields("/Fields", action, keys);
 }
 
 void writeThread(const CPDFAction& action, KeyWriter& keys) {
@@ -181,6 +181,15 @@ bool CPDFAction::SparesFields() const {
   return type == atReset ? param != 0 : type == atSubmit && (param & sfExlude);
 }
 
+void CPDFAction::TakeFieldsOf(CPDFAction& first) {
+  constexpr size_t kLongestInlineList = 16;
+  if (!first.sharedFields && first.fields.size() + first.widgets.size() > kLongestInlineList)
+    first.sharedFields = &first.fieldList_;
+  sharedFields = first.sharedFields;
+  fields = sharedFields ? std::vector<CPDFField*>() : first.fields;
+  widgets = sharedFields ? std::vector<CPDFField*>() : first.widgets;
+}
+
 void CPDFAction::writeJavaScript(KeyWriter& keys) const {
   if (hasScriptStream()) {
     keys.Ref("/JS", &scriptStream_);
@@ -207,7 +216,14 @@ void CPDFAction::VisitParts(const PartVisitor& visit) {
       for (auto* group : entry.groups) visit(group);
     }
   }
+  visit(sharedFields);
   visit(next);
+}
+
+int32_t CPDFAction::FieldList::WriteObject(ObjectWriter& writer) {
+  writer.BeginObjRaw(GetNumber());
+  writeList(action_, writer);
+  return writer.EndObjRaw();
 }
 
 int32_t CPDFAction::ScriptStream::WriteObject(ObjectWriter& writer) {

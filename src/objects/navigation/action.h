@@ -25,6 +25,7 @@ class CPDF3DViewDict;
 class CPDFBaseAnnot;
 class CPDFField;
 class CPDFOCGroup;
+struct ImportedList;
 
 // How a program is started, for viewers on Windows.
 struct TWinLaunchParams {
@@ -46,7 +47,7 @@ struct TOCGStateList {
 
 class CPDFAction : public DEDIRO::CBaseObject {
  public:
-  explicit CPDFAction(int32_t actionType) : type(actionType), scriptStream_(*this) {}
+  explicit CPDFAction(int32_t actionType) : type(actionType), scriptStream_(*this), fieldList_(*this) {}
 
   // For atLaunch. Opening a file without further parameters works on every system.
   void SetLaunchParams(int32_t operation, std::string_view file, std::string_view directory,
@@ -60,6 +61,9 @@ class CPDFAction : public DEDIRO::CBaseObject {
   const CPDFDestination* Destination() const;
   // atReset, atSubmit: it acts on all fields but those that it lists.
   bool SparesFields() const;
+  bool HasFields() const { return !fields.empty() || !widgets.empty() || sharedFields; }
+  // A long list stands in the file once.
+  void TakeFieldsOf(CPDFAction& first);
 
   static constexpr int32_t kNoBead = 0x7FFFFFFF;
 
@@ -86,10 +90,14 @@ class CPDFAction : public DEDIRO::CBaseObject {
   bool newWindow = false;                    // atGoToR with a remoteDest, atLaunch
   bool hide = false;                         // atHide: hides the fields, or shows them
   std::vector<CPDFField*> fields;            // atHide, atReset, atSubmit
-  bool listsFields = false;                  // as its input did: none of them is not the same as all
-  bool namesFields = false;                  // certain ones, which may not be in the document (yet)
+  const ImportedList* imported = nullptr;    // further ones, which may not be in the document (yet)
+  bool listsFields = false;                  // none of them is not the same as all
+  bool namesFields = false;                  // certain ones, of which some may be missing
   CPDFBaseAnnot* targetAnnot = nullptr;      // atGoTo3DView, atMovie
   CPDF3DViewDict* view3D = nullptr;          // atGoTo3DView
+  // When the document is written:
+  std::vector<CPDFField*> widgets;  // that have no name, or that an action hides alone of all with their name
+  DEDIRO::CBaseObject* sharedFields = nullptr;  // in place of both, a long list that several actions have
   std::unique_ptr<TWinLaunchParams> winLaunch;
   std::unique_ptr<TOCGStateList> ocgStates;
   std::unique_ptr<TTransition> transition;
@@ -108,7 +116,17 @@ class CPDFAction : public DEDIRO::CBaseObject {
   bool hasScriptStream() const;
   void writeJavaScript(KeyWriter& keys) const;
 
+  class FieldList : public DEDIRO::CBaseObject {
+   public:
+    explicit FieldList(const CPDFAction& action) : action_(action) {}
+    int32_t WriteObject(ObjectWriter& writer) override;
+
+   private:
+    const CPDFAction& action_;
+  };
+
   ScriptStream scriptStream_;
+  FieldList fieldList_;
 };
 
 // What a field, a page or the document does on an event: the first action of a chain.

@@ -1,0 +1,207 @@
+#include "writer/field_lists.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <map>
+#include <tuple>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "document/document.h"
+#include "document/state/annotations.h"
+#include "document/state/forms.h"
+#include "document/state/imported_fields.h"
+#include "interactive/forms/fields/field_tree.h"
+
+namespace Vidudi {
+namespace {
+
+using Fields = std::vector<CPDFField*>;
+
+class FieldLists {
+ public:
+  explicit FieldLists(const FormState& forms);
+  void Settle(CPDFAction& action);
+
+ private:
+  FieldName nameOf(const CPDFField& field);
+  const Fields& widgetsWith(FieldName name) const;
+  bool gaveNamesAway(const ImportedFields& origin);
+  Fields find(const ImportedFields& origin, const FieldKey& key);
+  void addEnds(const Fields& listed, Fields& ends);
+  void addBelow(const ImportedFields& origin, const std::vector<FieldName>& names, Fields& ends);
+  Fields listedBy(const CPDFAction& action);
+  void setFields(const Fields& listed, CPDFAction& action);
+
+  std::unordered_map<const CPDFField*, FieldName> names_;
+  std::unordered_map<FieldName, Fields> widgets_;  // on pages, by the names of their fields
+  const Fields none_;
+  std::unordered_map<const ImportedFields*, bool> gaveNamesAway_;
+  // The first action that lists the same, and the first that acts on the same.
+  std::map<std::tuple<const ImportedList*, Fields, bool>, CPDFAction*> byList_;
+  std::map<std::pair<Fields, Fields>, CPDFAction*> byFields_;
+  std::unordered_set<const CPDFField*> seen_;  // in the list that is being settled
+  size_t room_ = 1'000'000;                    // what all lists may grow by when groups are resolved
+};
+
+FieldLists::FieldLists(const FormState& forms) {
+  for (const auto& field : forms.fields) {
+    const bool isOnPage = field->IsInUse() && field->page && field->page->index >= 0;
+    if (isOnPage && nameOf(*field) != kNoFieldName) widgets_[nameOf(*field)].push_back(field.get());
+  }
+}
+
+// A deleted field keeps its last one.
+FieldName FieldLists::nameOf(const CPDFField& field) {
+  const auto [name, isNew] = names_.try_emplace(&field);
+  if (isNew) name->second = nameBelow(kNoFieldName, field.FullName());
+  return name->second;
+}
+
+const Fields& FieldLists::widgetsWith(FieldName name) const {
+  const auto widgets = widgets_.find(name);
+  return widgets == widgets_.end() ? none_ : widgets->second;
+}
+
+// When a form comes twice, one of the two may get other names. What it lists and does not have is then not
+// what the other one has.
+bool FieldLists::gaveNamesAway(const ImportedFields& origin) {
+  const auto [known, isNew] = gaveNamesAway_.try_emplace(&origin);
+  if (!isNew) return known->second;
+  std::unordered_set<const CPDFField*> own;
+  for (const auto& [key, field] : origin.fields) own.insert(field);
+  const auto isOther = [&](const CPDFField* widget) { return !own.contains(widget); };
+  const bool gave = std::ranges::any_of(origin.fields, [&](const auto& entry) {
+    return nameOf(*entry.second) != entry.first.name &&
+           std::ranges::any_of(widgetsWith(entry.first.name), isOther);
+  });
+  return gaveNamesAway_[&origin] = gave || (origin.outer && gaveNamesAway(*origin.outer));
+}
+
+// What came with the same pages, or with those around them; otherwise what has the name now.
+Fields FieldLists::find(const ImportedFields& origin, const FieldKey& key) {
+  Fields found;
+  const CPDFField* deleted = nullptr;
+  for (const auto* set = &origin; set && found.empty(); set = set->outer) {
+    const auto exact = set->fields.find(key);
+    auto field = exact != set->fields.end() ? exact : set->fields.lower_bound({key.name});
+    for (; field != set->fields.end() && field->first.name == key.name; ++field) {
+      if (field->second->IsInUse()) {
+        found.push_back(field->second);
+        if (field == exact) break;
+      } else {
+        deleted = field->second;
+      }
+    }
+  }
+  if (!found.empty() || (!deleted && gaveNamesAway(origin))) return found;
+  return widgetsWith(deleted ? nameOf(*deleted) : key.name);
+}
+
+// The fields below each group: a group has nothing itself that could be reset, sent or hidden. One that does
+// not fit is left out.
+void FieldLists::addEnds(const Fields& listed, Fields& ends) {
+  for (Fields waiting(listed.rbegin(), listed.rend()); !waiting.empty();) {
+    CPDFField* field = waiting.back();
+    waiting.pop_back();
+    if (!seen_.insert(field).second) continue;
+    if (field->groupType != ftGroup) {
+      ends.push_back(field);
+    } else if (field->kids.size() <= room_) {
+      room_ -= field->kids.size();
+      waiting.insert(waiting.end(), field->kids.rbegin(), field->kids.rend());
+    }
+  }
+}
+
+// In the order of the document. Of a large group only a page may have come.
+void FieldLists::addBelow(const ImportedFields& origin, const std::vector<FieldName>& names, Fields& ends) {
+  Fields found;
+  const auto add = [&](FieldName name) { addEnds(find(origin, {name}), found); };
+  const auto addListed = [&](FieldName name) {
+    if (std::ranges::binary_search(names, name)) add(name);
+  };
+  if (names.size() < widgets_.size()) {
+    std::ranges::for_each(names, add);
+  } else {
+    for (const auto& entry : widgets_) addListed(entry.first);
+    for (const auto* set = &origin; set; set = set->outer) {
+      for (const auto& entry : set->fields) addListed(entry.first.name);
+    }
+  }
+  std::ranges::sort(found, {}, &CPDFField::handle);
+  ends.insert(ends.end(), found.begin(), found.end());
+}
+
+Fields FieldLists::listedBy(const CPDFAction& action) {
+  Fields ends;
+  seen_.clear();
+  if (action.imported) {
+    const auto& [origin, fields] = *action.imported;
+    for (const ListedField& listed : *fields) {
+      if (listed.below) addBelow(*origin, *listed.below, ends);
+      addEnds(find(*origin, listed.key), ends);  // a caller may have added fields to a group
+    }
+  }
+  addEnds(action.fields, ends);
+  return ends;
+}
+
+// Each name comes once. An action that hides a single widget must not name its field.
+void FieldLists::setFields(const Fields& listed, CPDFAction& action) {
+  const bool hides = action.type == atHide;
+  Fields fields;
+  std::unordered_set<const CPDFField*> seen;
+  std::unordered_map<FieldName, size_t> counts;
+  std::unordered_set<FieldName> whole;
+  const auto add = [&](CPDFField* field) {
+    if (!field->IsInUse() || !seen.insert(field).second) return;
+    fields.push_back(field);
+    ++counts[nameOf(*field)];
+  };
+  for (CPDFField* field : listed) {
+    if (hides && !field->kids.empty()) {
+      whole.insert(nameOf(*field));
+      std::ranges::for_each(field->kids, add);
+    } else {
+      add(hides ? field : &ownerOf(*field));
+    }
+  }
+  action.fields.clear();
+  std::unordered_set<FieldName> named;
+  for (CPDFField* field : fields) {
+    const FieldName name = nameOf(*field);
+    const Fields& all = widgetsWith(name);
+    const bool isWhole = !hides || whole.contains(name) || counts[name] == all.size();
+    if (name == kNoFieldName || !isWhole) {
+      action.widgets.push_back(field);
+    } else if (!all.empty() && named.insert(name).second) {
+      action.fields.push_back(all.front());
+    }
+  }
+}
+
+void FieldLists::Settle(CPDFAction& action) {
+  if (action.fields.empty() && !action.imported) return;
+  if (!action.fields.empty()) action.listsFields = action.namesFields = true;  // also when none is left
+  const auto [list, isNew] =
+      byList_.try_emplace({action.imported, action.fields, action.type == atHide}, &action);
+  if (isNew) {
+    setFields(listedBy(action), action);
+    list->second = byFields_.try_emplace({action.fields, action.widgets}, &action).first->second;
+  }
+  if (list->second != &action) action.TakeFieldsOf(*list->second);
+}
+
+}  // namespace
+
+void settleFieldLists(Document& doc) {
+  const auto listsFields = [](const auto& action) { return !action->fields.empty() || action->imported; };
+  if (std::ranges::none_of(doc.annotations->actions, listsFields)) return;
+  FieldLists lists(*doc.forms);
+  for (const auto& action : doc.annotations->actions) lists.Settle(*action);
+}
+
+}  // namespace Vidudi
