@@ -316,6 +316,26 @@ TEST_F(ImportedFields, ActionsHideAllOfAFieldWhateverPageItIsOn) {
   EXPECT_EQ(show("pages/1/Annots/3/A/T"), "[" + referenceTo("pages/1/Annots/1") + "]");
 }
 
+// An order for several articles: their sheet comes again, and belongs to the customer in front of it.
+TEST_F(ImportedFields, ActionsOfAnotherSheetMeanTheFieldsInFrontOfTheFirst) {
+  const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[";
+  open(SmallPdf(
+      {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[6 0 R 7 0 R 10 0 R]>>>>",
+       "<</Type/Pages/Kids[3 0 R 4 0 R 5 0 R]/Count 3>>", page + "6 0 R]>>", page + "8 0 R]>>",
+       page + "9 0 R 10 0 R]>>", kWidget + "/T(customer)/FT/Tx/Rect[0 0 9 9]>>",
+       "<</T(article)/FT/Tx/Kids[8 0 R 9 0 R]>>", kWidget + "/Parent 7 0 R/Rect[0 0 9 9]>>",
+       kWidget + "/Parent 7 0 R/Rect[0 0 9 9]>>",
+       kWidget + "/T(send)/FT/Btn/Ff 65536/Rect[0 0 9 9]/A<</S/SubmitForm/F(x)/Fields[(customer)]>>>>"}));
+  rbpdfSetImportFlags(pdf, ifImportAll);
+  for (const uint32_t number : {1, 2, 3, 1}) takePage(number);
+  EXPECT_TRUE(rbpdfSetFieldName(pdf, rbpdfGetFieldCount(pdf) - 1, "second"));
+  for (const uint32_t number : {2, 3, 2, 3}) takePage(number);
+  close();
+  EXPECT_EQ(show("pages/3/Annots/2/A/Fields"), "[(customer)]");
+  for (const char* number : {"6", "8"})
+    EXPECT_EQ(show("pages/" + std::string(number) + "/Annots/2/A/Fields"), "[(second)]") << number;
+}
+
 // Forms of one publisher have their fields below a group of one name.
 TEST_F(ImportedFields, ActionsLeaveTheFieldsOfOtherFormsAlone) {
   open(formInParts("7 0 R"));

@@ -73,6 +73,9 @@ struct ImportedSet : Knowledge {
   Pages pages;
   std::optional<int32_t> first;        // the page with which it began
   std::shared_ptr<ImportedSet> outer;  // in which its pages come again
+  // As long as the pages in front of `first` have not come, the set that has them: this one may be another
+  // sheet of that letter, and its actions mean the fields there.
+  std::shared_ptr<ImportedSet> front;
 };
 
 // Each role has its home in one of the three.

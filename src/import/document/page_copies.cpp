@@ -102,8 +102,11 @@ std::shared_ptr<ImportedSet> setFor(Import& importer, int32_t index) {
   if (beginsSet(importer, index)) {
     // What came again directly before the page is its cover if it was in front the last time, too.
     const bool hasCover = repeated && orderIn(set->pages, *repeated->first) < orderIn(set->pages, index);
+    const std::shared_ptr<ImportedSet> letter = set->front ? set->front : set;
+    const bool isAnotherSheet = hasPage(*set, index) && index != letter->first;
     set = hasCover ? repeated : std::make_shared<ImportedSet>();
     set->outer.reset();
+    set->front = isAnotherSheet ? letter : nullptr;
     repeated.reset();
     return set;
   }
@@ -136,6 +139,7 @@ void notePageCopy(Import& importer, int32_t index, CPDFPage& copy) {
   for (const auto& set : {importer.map.set, copies.set}) {
     addCopy(importer, pageOfSet(importer, *set, index), copy);
     if (!set->first) set->first = index;
+    if (set->front && set->front->first == index) set->front.reset();
   }
 }
 

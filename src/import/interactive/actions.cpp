@@ -354,7 +354,8 @@ void readAdditionalActions(Import& importer, const Value& value, EventsOf owner,
 
 void ResolveActionTargets(Import& importer) {
   ImportedSet& set = *importer.map.set;
-  fieldsOfSet(importer, set).outer = set.outer ? &fieldsOfSet(importer, *set.outer) : nullptr;
+  const auto& around = set.outer ? set.outer : set.front;
+  fieldsOfSet(importer, set).outer = around ? &fieldsOfSet(importer, *around) : nullptr;
   auto& waiting = importer.State<PendingTargets>().waiting;
   withCopyLimit(importer, [&] {
     for (PendingTargets::Target& target : waiting) {
