@@ -46,6 +46,15 @@ void removeSubtree(FormState& forms, CPDFField& root) {
   }
 }
 
+// A form action that lists a widget means its field, which may have others.
+void listFieldsOfDeletedWidgets(CPDFAction& action) {
+  if (action.type == atHide) return;
+  for (CPDFField*& field : action.fields) {
+    const bool isWidget = field->parent && field->parent->groupType != ftGroup;
+    if (isWidget && !field->IsInUse()) field = field->parent;
+  }
+}
+
 }  // namespace
 
 void removeFields(Document& doc, const std::vector<CPDFField*>& fields) {
@@ -65,6 +74,7 @@ void forgetDeletedFields(Document& doc) {
   std::vector<CPDFAction*> emptied;
   const auto isDeleted = [](const CPDFField* field) { return !field->IsInUse(); };
   for (CPDFAction* action : actionsThatListFields(doc)) {
+    listFieldsOfDeletedWidgets(*action);
     const bool isEmptied = std::erase_if(action->fields, isDeleted) > 0 && action->fields.empty();
     if (isEmptied && !action->imported && !action->SparesFields()) emptied.push_back(action);
   }

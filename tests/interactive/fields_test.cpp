@@ -376,6 +376,20 @@ TEST_F(Fields, ThatAreDeletedDoNotMakeAnActionSubmitAllOthers) {
   EXPECT_EQ(objects().find("/SubmitForm"), std::string::npos);
 }
 
+TEST_F(Fields, StayInActionsWhenThePageOfTheListedWidgetGoes) {
+  const int32_t total = text("total");
+  rbpdfEndPage(pdf);
+  rbpdfAppend(pdf);
+  text("total");
+  const int32_t clear = rbpdfCreateResetAction(pdf);
+  rbpdfAddFieldToFormAction(pdf, clear, total, true);
+  rbpdfAddActionToObj(pdf, otField, oeOnMouseUp, clear, text("button"));
+  rbpdfEndPage(pdf);
+  EXPECT_EQ(rbpdfDeletePage(pdf, 1), 1);
+  close();
+  EXPECT_EQ(OutputOf("mutool show " + path + " pages/1/Annots/2/A/Fields"), "[ (total) ]\n");
+}
+
 // Likewise a button that resets the fields of a page would then empty the whole form.
 TEST_F(Fields, TakeTheActionsThatListedThemAloneAlsoWhenTheirPageGoes) {
   const int32_t button = rbpdfCreateButtonA(pdf, "clear", "Clear page 2", -1, 50, 600, 100, 20);
