@@ -1,11 +1,11 @@
 #include "content/enclose.h"
 
 #include <algorithm>
-#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
 
+#include "content/inline_data.h"
 #include "foundation/buffer.h"
 #include "foundation/syntax/scan.h"
 #include "foundation/text/chars.h"
@@ -74,31 +74,6 @@ struct ContentEnd {
   std::string closing;  // ends the objects, the path and the text object that are left open
 };
 
-// Finds the ends of the images of a content, one after the other.
-class ImageEnds {
- public:
-  explicit ImageEnds(Cursor end) : end_(end) {}
-
-  // From the data of an image to "EI", or to the end. The data need not end with white space.
-  Cursor Pass(Cursor p) {
-    if (!behindSpace_ || behindSpace_ <= p) behindSpace_ = findBehindSpace(p);
-    if (behindSpace_ < end_) return behindSpace_;
-    while (p < end_ && !IsKeyword("EI", p, end_)) ++p;
-    return p;
-  }
-
- private:
-  Cursor findBehindSpace(Cursor p) const {
-    for (; p < end_; ++p) {
-      if (IsWhiteSpace(*p) && IsKeyword("EI", p + 1, end_)) return p + 1;
-    }
-    return end_;
-  }
-
-  Cursor end_;
-  Cursor behindSpace_ = nullptr;  // the first from the last image on: the search may go far
-};
-
 bool leavesPathOpen(std::string_view lastOperator) {
   constexpr std::string_view kPathOperators[] = {"m", "l", "c", "v", "y", "h", "re", "W", "W*"};
   return std::ranges::count(kPathOperators, lastOperator) > 0;
@@ -109,10 +84,10 @@ ContentEnd readToEnd(std::span<const uint8_t> content) {
   const Levels &states = result.states, &marks = result.marks;
   OpenObjects objects;
   std::string_view word;
-  std::optional<size_t> imageStart;
+  Cursor imageStart = nullptr;
   bool isEnclosed = true, isInText = false;
   const Cursor end = content.data() + content.size();
-  ImageEnds imageEnds(end);
+  ImageEnds imageEnds(content);
   for (Cursor p = SkipSpaceAndComments(content.data(), end); p < end; p = SkipSpaceAndComments(p, end)) {
     isEnclosed = isEnclosed && (states.last > 0 || IsKeyword("q", p, end));
     if (IsKeywordEnd(*p)) {
@@ -131,15 +106,15 @@ ContentEnd readToEnd(std::span<const uint8_t> content) {
     if (word == "EMC") result.marks.Close();
     if (word == "BT") isInText = true;
     if (word == "ET") isInText = false;
-    if (word == "BI") imageStart = start - content.data();
-    if (word == "EI") imageStart.reset();
-    if (word == "ID") p = imageEnds.Pass(p);
+    if (word == "BI") imageStart = start;
+    if (word == "EI") imageStart = nullptr;
+    if (word == "ID") p = imageEnds.Find({imageStart ? imageStart : start, start}, p);
     if (isEnclosed && states.last == 0 && marks.last == 0 && marks.lowest == 0) {
       const Cursor next = SkipSpaceAndComments(p, end);
       if (IsWhiteSpace(next[-1])) result.enclosed = static_cast<size_t>(next - content.data());
     }
   }
-  result.size = imageStart.value_or(content.size());
+  result.size = static_cast<size_t>((imageStart ? imageStart : end) - content.data());
   if (const std::string closers = objects.Closers(); !closers.empty() && !imageStart) {
     result.closing = closers + '\n';
   }

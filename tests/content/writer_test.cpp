@@ -371,6 +371,39 @@ TEST(EncloseFrom, LeavesOutWhatIsEnclosedAlready) {
   }
 }
 
+// Each data holds an "EI" by chance or ends without white space, and another image follows.
+TEST(EncloseFrom, KnowsWhereTheDataOfAnImageEnds) {
+  using namespace std::string_literals;
+  const std::string images[] = {
+      "BI/W 9/H 1/BPC 8/CS/G ID a EI Q bcEI",
+      "BI/Width 3/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB ID a EI Q bc EI",
+      "BI/W 9/H 1/BPC 8/CS[/I/RGB 1<ffffff000000>] ID a EI Q bcEI",
+      "BI/W 4/H 1/BPC 8/CS/Own ID a EI Q bcdefEI",
+      "BI/IM true/W 8/H 9/D[1 0] ID a EI Q bcEI",
+      "BI/W 2/H 2/BPC 8/CS/G ID ab\xFF\0EI"s,
+      "BI/W 2/H 2/BPC 8/CS/G ID ab\xFF"
+      "EI",  // a byte short
+      "BI/W 9/H 1/BPC 8/F/A85 ID ab EI Q bc~>EI",
+      "BI/W 9/H 1/BPC 8/F[/AHx] ID 6162>EI",
+      "BI/W 9/H 1/BPC 8/F/RL ID \x08"
+      "a EI Q bc\x80"
+      "EI",
+      "BI/W 2/H 1/BPC 8/F/Fl ID\r\n\x78\x9C\x4B\x64\x04\0\0\xC5\0\x63"
+      "EI"s,
+      "BI/W 1/H 1/BPC 8/F/DCT ID \xFF\xD8\xFF\xFE\0\x0A EI Q ab\xFF\xD9"
+      "EI"s,
+      "BI/W 8/H 1/F/CCF/DP<</K -1>> ID \x26\xA0\xFF"
+      "EI",
+  };
+  for (const std::string& image : images) {
+    const std::string enclosed = "q " + image + " Q q (EI) Tj BI/W 1/H 1/BPC 8 ID a EI Q\n";
+    DEDIRO::CStream content(64);
+    content.Write(enclosed);
+    EXPECT_EQ(Vidudi::encloseFrom(content, 0), 0);
+    EXPECT_EQ(std::string(content.Contents().begin(), content.Contents().end()), enclosed);
+  }
+}
+
 TEST(ResourceNames, AreUniqueWithinADictionaryOfThePage) {
   using DEDIRO::ResourceKind;
   Vidudi::CPDFPage page, form(512, ResourceKind::Template), twin(512, ResourceKind::Template);

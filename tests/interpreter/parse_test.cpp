@@ -146,6 +146,8 @@ TEST(Parse, InlineImages) {
       {"BI /W 1/H 1/BPC 8/F/DCT ID\r\n\xFF\xD8\xFF\xD9"
        "EI",
        "image 1 1 8 0 \xFF\xD8\xFF\xD9;"},
+      {"BI /W 1/H 1/BPC 8/F/AHx ID 61>EI f", "image 1 1 8 0 a;paint 0;"},
+      {"BI /W 1/H 1/BPC 8/F/A85 ID @/~>EI f", "image 1 1 8 0 a;paint 0;"},
       {"BI /W 1 /H 1", "146"},
       {"BI /W 0 /H 1 ID a EI", "146"},
       {"BI /W 2000000000 /H 2000000000 /BPC 16 /CS/CMYK ID a EI", "146"},

@@ -4,10 +4,10 @@
 #include <span>
 #include <utility>
 
+#include "content/inline_data.h"
 #include "foundation/filters/filters.h"
 #include "foundation/syntax/name.h"
 #include "foundation/text/chars.h"
-#include "images/formats/ccitt.h"
 #include "interpreter/parser/content_parser.h"
 #include "interpreter/parser/repairs.h"
 #include "objects/color/color_space_special.h"
@@ -120,8 +120,7 @@ class CContentParser::InlineImageReader {
   CPDFImage& Read() {
     readKeys();
     describe();
-    const size_t length = image_.filters.empty() ? rawLength() : encodedLength();
-    takeData(length);
+    takeData(dataLength());
     return image_;
   }
 
@@ -156,10 +155,9 @@ class CContentParser::InlineImageReader {
       }
     }
     if (tokens_.Peek(1) != 'D') throw CDrvException(kInvalidOperators);
-    // One byte of white space follows. Some writers put two, which shows where data has a fixed first byte.
+    tokens_.Advance(2);
     const uint32_t filter = image_.filters.empty() ? uint32_t{dfNone} : image_.filters.front().filter;
-    const bool hasSignature = filter == dfDCTDecode || filter == dfFlateDecode;
-    tokens_.Advance(hasSignature && tokens_.Peek(2) == '\r' && tokens_.Peek(3) == '\n' ? 4 : 3);
+    tokens_.Advance(spaceBeforeData(tokens_.Rest(), filter));
   }
 
   void readDepth() {
@@ -292,33 +290,17 @@ class CContentParser::InlineImageReader {
     return bits_ * (image_.colorSpace ? uint64_t{image_.colorSpace->GetNumComponents()} : 1);
   }
 
-  size_t rawLength() const {
-    const uint64_t row = (bitsPerPixel() * static_cast<uint64_t>(width_) + 7) / 8;
-    const uint64_t rows = static_cast<uint64_t>(height_), available = tokens_.Rest().size();
-    if (row > available / rows || row * rows == available) throw CDrvException(kImageReadError);
-    return row * rows;
-  }
-
-  // Room is made for the pixels at once. A damaged image can claim any size.
-  bool isPlausibleSize() const {
-    constexpr uint64_t kUsualRatio = 8;  // of compression
-    const uint64_t row = bitsPerPixel() * static_cast<uint64_t>(width_) / 8;
-    return row <= tokens_.Rest().size() * kUsualRatio / static_cast<uint64_t>(height_);
-  }
-
-  // Only the first filter can tell where the data ends; 0 when it cannot.
-  size_t encodedLength() const {
-    TFilterList first = {image_.filters.front()};
-    TDecodeData record;
-    record.data = tokens_.Rest();
-    if (first[0].filter == dfCCITTFaxDecode || isPlausibleSize()) {
-      record.bitsPerPixel = static_cast<int32_t>(bitsPerPixel());
-      record.width = width_;
-      record.height = height_;
+  size_t dataLength() const {
+    const InlineData data = {tokens_.Rest(), width_, height_, bitsPerPixel()};
+    if (image_.filters.empty()) {
+      const size_t length = rawLength(data);
+      if (length == 0 || length == data.rest.size()) throw CDrvException(kImageReadError);
+      return length;
     }
-    const int64_t used = DecodeFilters(record, 0, first, true, {.ccitt = &DecodeCCITTFilter});
-    if (used < 0) throw CDrvException(static_cast<int32_t>(used));
-    return std::min(static_cast<size_t>(used), tokens_.Rest().size());
+    // Only the first filter can tell where the data ends.
+    const int64_t length = encodedLength(data, image_.filters.front());
+    if (length < 0) throw CDrvException(static_cast<int32_t>(length));
+    return static_cast<size_t>(length);
   }
 
   // The data stays encoded: most adaptors never look at it.
