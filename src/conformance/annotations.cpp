@@ -8,6 +8,7 @@
 #include "interactive/forms/appearance/frames.h"
 #include "interactive/forms/appearance/text_appearance.h"
 #include "interactive/forms/fields/field_delete.h"
+#include "interactive/forms/fields/field_tree.h"
 #include "interactive/forms/fields/field_values.h"
 #include "interpreter/analysis/analysis.h"
 #include "objects/annotation/annotation_markup.h"
@@ -120,18 +121,27 @@ CPDFPage* pictureOf(const CPDFField& field) {
   return field.appearance;
 }
 
-// Whether there is something to draw inside the frame.
+// A text, a selection or a mark.
+bool hasValue(const CPDFField& field) {
+  if (field.fieldType == ftButton) return false;
+  if (field.fieldType == ftCheckBox) return isOn(field);
+  return !textInEffect(field, &TFieldData::value).empty() || firstSelected(ownerOf(field));
+}
+
+// What a viewer that draws the field anew puts inside the frame without a value.
 bool hasContent(const CPDFField& field) {
   if (const auto* button = dynamic_cast<const CPDFButton*>(&field)) {
     return !button->caption.empty() || button->upImage;
   }
-  if (field.fieldType == ftCheckBox) return isOn(field);
+  if (field.fieldType == ftCheckBox) return false;
   return !shownText(field, field.appearance ? WithoutValue::Nothing : WithoutValue::DefaultValue).empty();
 }
 
-// Whether a reader sees anything of the field. Most fields of a blank form are known by what the page has
-// around them. Where a viewer may draw a new picture, it goes by the other entries of the field.
+// Whether a reader sees anything of the field. Some viewers show its value whatever its picture paints. Most
+// fields of a blank form are known by what the page has around them. Where a viewer may draw a new picture,
+// it goes by the other entries of the field.
 bool showsAnything(Check& check, const CPDFField& field) {
+  if (hasValue(field)) return true;
   CPDFPage* picture = pictureOf(field);
   const int32_t paints = picture ? paintsAnything(check.context, *picture) : kNoPicture;
   const bool isDrawnAnew = paints < 0 || check.context.doc.forms->needAppearances;

@@ -353,31 +353,39 @@ TEST_F(Conformance, AFieldThatShowsNothingIsNoLoss) {
   }
 }
 
-// A field from a file is what its picture shows.
-TEST_F(Conformance, AnImportedFieldIsLostWithItsPicture) {
+// A field from a file is its value and what its picture shows.
+TEST_F(Conformance, AnImportedFieldIsLostWithItsValueOrPicture) {
+  const std::string text = "/FT/Tx/AP<</N 6 0 R>>";
   const struct {
     std::string keys, picture;
     bool isLoss;
   } cases[] = {
-      {"/MK<</BC[0]>>", "/Tx BMC EMC", false},
-      {"/MK<</BC[0]>>", "/Tx BMC BT/F 9 Tf( )Tj ET EMC", false},
-      {"/MK<</BC[0]>>", "/Tx BMC BT/F 9 Tf(a)Tj ET EMC", true},
-      {"", "1 g 0 0 99 20 re f", true},
-      {"", "0 0 99 20 re W n", false},
-      {"", "/Tx BMC BT/Missing 9 Tf ET EMC", false},
-      {"/V(a)", "/Tx BMC BT/Missing 9 Tf(a)Tj ET EMC", true},
+      {text + "/MK<</BC[0]>>", "/Tx BMC EMC", false},
+      {text + "/MK<</BC[0]>>", "/Tx BMC BT/F 9 Tf( )Tj ET EMC", false},
+      {text + "/MK<</BC[0]>>", "/Tx BMC BT/F 9 Tf(a)Tj ET EMC", true},
+      {text, "1 g 0 0 99 20 re f", true},
+      {text, "0 0 99 20 re W n", false},
+      {text, "/Tx BMC BT/Missing 9 Tf ET EMC", false},
+      {text + "/V(a)", "/Tx BMC BT/Missing 9 Tf(a)Tj ET EMC", true},
+      // Only some viewers show these.
+      {text + "/V(a)", "/Tx BMC EMC", true},
+      {text + "/V(a)/Ff 8192", "/Tx BMC EMC", true},
+      {"/FT/Ch/Ff 131072/Opt[(a)(b)]/V(b)/AP<</N 6 0 R>>", "", true},
+      {"/FT/Ch/Ff 131072/Opt[(a)(b)]/AP<</N 6 0 R>>", "", false},
+      {"/FT/Btn/V/On/AS/On/AP<</N<</On 6 0 R>>>>", "", true},
+      {"/FT/Btn/V/Off/AS/Off/AP<</N<</On 6 0 R>>>>", "", false},
   };
   for (const auto& [keys, picture, isLoss] : cases) {
     startAgain();
     const std::string font = "/Resources<</Font<</F 7 0 R>>>>";
-    merge(Input{.objects = {"<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 108 29]/AP<</N 6 0 R>>" + keys + ">>",
-                            formOf(picture, font), kHelvetica},
+    merge(Input{.objects = {"<</Subtype/Widget/T(a)/Rect[9 9 108 29]" + keys + ">>", formOf(picture, font),
+                            kHelvetica},
                 .pageKeys = "/Annots[5 0 R]",
                 .catalogKeys = "/AcroForm<</Fields[5 0 R]/DR<</Font<</F 7 0 R>>>>>>"}
               .File());
     EXPECT_GE(check(), 0);
     EXPECT_EQ(pdf.TakeErrors(), isLoss ? "CheckConformance: 1 Prohibited annotations deleted!\n" : "")
-        << picture;
+        << keys << picture;
   }
 }
 
