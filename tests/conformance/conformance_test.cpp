@@ -613,8 +613,9 @@ TEST_F(Conformance, TheProfileOfAFileIsKnownAgainHoweverItIsPacked) {
   const std::string plain = TestFile("plain.pdf"), encrypted = TestFile("encrypted.pdf");
   std::ofstream(plain, std::ios::binary) << usual;
   EXPECT_EQ(OutputOf("qpdf --encrypt '' o 128 --use-aes=y -- '" + plain + "' '" + encrypted + "'"), "");
-  EXPECT_TRUE(isTheSame({usual, usual, fileWith(StreamOf(packedBy(Z_BEST_SPEED, profile), flate)), usual,
-                         fileWith(StreamOf(profile, "/N 3")), ReadFile(encrypted), usual}));
+  const std::string other = fileWith(StreamOf(packedBy(Z_BEST_SPEED, profile), flate));
+  EXPECT_TRUE(isTheSame({usual, usual, other, usual, other, fileWith(StreamOf(profile, "/N 3")),
+                         ReadFile(encrypted), usual, other}));
 
   EXPECT_FALSE(isTheSame({usual, fileWith(StreamOf(packed, "/Filter/FlateDecode"))})) << "it has no /N";
   EXPECT_FALSE(isTheSame({usual, fileWith(StreamOf(packed.substr(0, 99), flate))}));

@@ -32,7 +32,7 @@ struct TAutoTemplate {
 // What the plain colours of imported files mean, for PageResources::fileIntent. It is not written.
 struct FileIntent {
   std::unique_ptr<CPDFOutputIntent> intent;
-  DEDIRO::Bytes packedProfile;  // the zlib stream in the last file that had this profile; may be empty
+  std::vector<DEDIRO::Bytes> packedProfiles;  // the different zlib streams in which files had this profile
 };
 
 struct ResourceState {

@@ -59,24 +59,20 @@ struct IntentOfInput {
 };
 
 CPDFOutputIntent* findPacked(const std::vector<FileIntent>& intents, std::span<const uint8_t> profile) {
-  if (profile.empty()) return nullptr;
-  const auto same = std::ranges::find_if(intents, [&](const FileIntent& known) {
-    return std::ranges::equal(std::span(known.packedProfile), profile);
-  });
+  const auto isSame = [&](const Bytes& packed) { return std::ranges::equal(std::span(packed), profile); };
+  const auto same = std::ranges::find_if(
+      intents, [&](const FileIntent& known) { return std::ranges::any_of(known.packedProfiles, isSame); });
   return same == intents.end() ? nullptr : same->intent.get();
 }
 
 CPDFOutputIntent* findOrAdd(std::vector<FileIntent>& intents, std::unique_ptr<CPDFOutputIntent> intent,
                             Bytes packedProfile) {
-  const auto same = std::ranges::find_if(intents, [&](const FileIntent& known) {
-    return std::ranges::equal(known.intent->profile.Contents(), intent->profile.Contents());
+  auto known = std::ranges::find_if(intents, [&](const FileIntent& other) {
+    return std::ranges::equal(other.intent->profile.Contents(), intent->profile.Contents());
   });
-  if (same == intents.end()) {
-    intents.push_back({std::move(intent), std::move(packedProfile)});
-    return intents.back().intent.get();
-  }
-  same->packedProfile = std::move(packedProfile);
-  return same->intent.get();
+  if (known == intents.end()) known = intents.insert(known, FileIntent{std::move(intent)});
+  if (!packedProfile.empty()) known->packedProfiles.push_back(std::move(packedProfile));
+  return known->intent.get();
 }
 
 }  // namespace
