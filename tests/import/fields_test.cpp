@@ -132,32 +132,38 @@ const std::string kContract = [] {
 
 TEST_F(ImportedFields, PagesOfALetterStayTogetherWhateverComesAgainBetweenThem) {
   struct Case {
-    std::string pages;
+    std::string pages;   // 0 for the whole file
     std::string fields;  // for each page, the first that shows the same field; the pages count from 'a'
     std::string links;   // where they lead
   };
-  const Case cases[] = {{"12313123", "aaaddfff", "ccceehhh"},
-                        {"142434142434", "a.a.a.g.g.g.", "eeeeeekkkkkk"},
-                        {"5135251", ".bb.e.g", "ccccccc"},
-                        {"12323123", "aaaddfff", "ccceehhh"},
-                        {"524342434", ".b.b.f.f.", "dddddhhhh"}};
+  const Case cases[] = {
+      {"12313123", "aaaddfff", "ccceehhh"},      {"142434142434", "a.a.a.g.g.g.", "eeeeeekkkkkk"},
+      {"5135251", ".bb.e.g", "ccccccc"},         {"12323123", "aaaddfff", "ccceehhh"},
+      {"524342434", ".b.b.f.f.", "dddddhhhh"},   {"123321", "aaaddd", "cccddd"},
+      {"0231231", "aaa..fffiii", "cccccgggjjj"}, {"05235235", "aaa...gg.jj", "ccccchhhkkk"}};
   for (const auto& [pages, fields, links] : cases) {
     SCOPED_TRACE(pages);
     open(kContract);
     rbpdfSetImportFlags(pdf, ifImportAll | ifAllPageObjects);
-    for (const char page : pages) takePage(static_cast<uint32_t>(page - '0'));
+    for (const char page : pages) {
+      if (page == '0') {
+        rbpdfImportPDFFile(pdf, 1, 1, 1);
+      } else {
+        takePage(static_cast<uint32_t>(page - '0'));
+      }
+    }
     close();
     std::vector<std::string> numbers, owners;
     std::string foundFields, foundLinks;
     const auto nameIn = [](const std::vector<std::string>& list, const std::string& number) {
       return static_cast<char>('a' + (std::find(list.begin(), list.end(), number) - list.begin()));
     };
-    for (size_t i = 1; i <= pages.size(); ++i) {
+    for (size_t i = 1; i <= fields.size(); ++i) {
       numbers.push_back(numberAt("pages/" + std::to_string(i)));
       owners.push_back(numberAt("pages/" + std::to_string(i) + "/Annots/2/Parent"));
       foundFields += owners.back() == "null" ? '.' : nameIn(owners, owners.back());
     }
-    for (size_t i = 1; i <= pages.size(); ++i)
+    for (size_t i = 1; i <= links.size(); ++i)
       foundLinks += nameIn(numbers, numberAt("pages/" + std::to_string(i) + "/Annots/1/Dest/1"));
     EXPECT_EQ(foundFields, fields);
     EXPECT_EQ(foundLinks, links);

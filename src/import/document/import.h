@@ -45,6 +45,7 @@ struct PageCopies {
   ImportedSet::Pages pages;               // of all sets
   std::shared_ptr<ImportedSet> set;       // the current one
   std::shared_ptr<ImportedSet> repeated;  // inside it; null until a page comes again there
+  size_t wholeFiles = 0;                  // the number of copies when the last whole file has come
   std::set<int32_t> templates;  // the indexes of pages that became templates, which the caller places
 };
 

@@ -7,10 +7,13 @@
 // stays one within a set, and each set has its own. Nothing is ever forgotten singly. A new set, and a new
 // form, begins with fresh knowledge.
 //
-// A set begins when the page comes again that began the one before, or one that stood in front of it in an
-// earlier set. So it does when one comes again whose field reaches over several pages; a cover that came
-// again directly before goes along. Any other page may come again within a set, as the terms of business do
-// behind each page of a contract: it begins a smaller set inside.
+// A set begins when the page comes again that began the one before. So it does when one comes again whose
+// field reaches over several pages; a cover that came again directly before goes along. Any other page may
+// come again within a set, as the terms of business do behind each page of a contract: it begins a smaller
+// set inside.
+//
+// A set may lack the first page of the one before: after 1 2 3 and 2 3, page 1 begins the next. That takes
+// two repeated pages in the order of the file; a whole file that was imported at once is no example.
 #pragma once
 
 #include <cstddef>
@@ -66,7 +69,7 @@ struct ImportedSet : Knowledge {
   struct Page {
     size_t place = 0;          // in NavigationState::importedPages: the first copy that is there
     CPDFPage* copy = nullptr;  // the latest; null until one comes
-    size_t order = 0;          // in which the pages came, from 1
+    size_t order = 0;          // in which the pages came, from 1; those of a whole file at once
   };
   using Pages = std::unordered_map<int32_t, Page>;  // by the index in the input; also those that links await
 

@@ -1,8 +1,9 @@
 #include "import/document/page_copies.h"
 
 #include <algorithm>
+#include <functional>
 #include <memory>
-#include <optional>
+#include <span>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -85,14 +86,30 @@ bool sharesField(Import& importer, int32_t index) {
   return std::ranges::any_of(here, [&](const auto& field) { return field.second < counts[field.first]; });
 }
 
+// Whether the current set repeats what came directly before it, and the page stood in front of that.
+bool followsShorterSet(const PageCopies& copies, int32_t index) {
+  const size_t start = orderIn(copies.set->pages, *copies.set->first) - 1;
+  if (start < copies.wholeFiles) return false;
+  const std::span all(copies.all);  // the last is the page itself
+  const size_t length = all.size() - 1 - start;
+  if (length < 2 || start - copies.wholeFiles <= length) return false;
+  const auto before = all.subspan(start - length - 1, length + 1);
+  const auto indexOf = &PageCopies::Copy::index;
+  return before[0].index == index &&
+         std::ranges::adjacent_find(before, std::greater_equal(), indexOf) == before.end() &&
+         std::ranges::equal(before.subspan(1), all.subspan(start, length), {}, indexOf, indexOf);
+}
+
 bool beginsSet(Import& importer, int32_t index) {
   const PageCopies& copies = importer.record.copies;
-  const std::optional<int32_t> first = copies.set->first;
-  if (hasPage(*copies.set, index)) return index == first || sharesField(importer, index);
-  // One of an earlier set may stand in front of the first page, in the file and in the order they came.
-  const size_t order = orderIn(copies.pages, index);
-  return order > 0 && index < first && order < orderIn(copies.pages, *first) &&
-         isThere(copies.pages.at(index).copy);
+  if (hasPage(*copies.set, index)) return index == copies.set->first || sharesField(importer, index);
+  return copies.set->first && followsShorterSet(copies, index);
+}
+
+// Whether what came again directly before the page is its cover, and not the terms of business that stand
+// behind it, in the file and in the set.
+bool isCover(const ImportedSet& set, int32_t cover, int32_t index) {
+  return index != set.first && (cover < index || orderIn(set.pages, cover) != orderIn(set.pages, index) + 1);
 }
 
 // The set that gets the page.
@@ -100,8 +117,7 @@ std::shared_ptr<ImportedSet> setFor(Import& importer, int32_t index) {
   std::shared_ptr<ImportedSet>& set = importer.record.copies.set;
   std::shared_ptr<ImportedSet>& repeated = importer.record.copies.repeated;
   if (beginsSet(importer, index)) {
-    // What came again directly before the page is its cover if it was in front the last time, too.
-    const bool hasCover = repeated && orderIn(set->pages, *repeated->first) < orderIn(set->pages, index);
+    const bool hasCover = repeated && isCover(*set, *repeated->first, index);
     const std::shared_ptr<ImportedSet> letter = set->front ? set->front : set;
     const bool isAnotherSheet = hasPage(*set, index) && index != letter->first;
     set = hasCover ? repeated : std::make_shared<ImportedSet>();
@@ -120,7 +136,8 @@ std::shared_ptr<ImportedSet> setFor(Import& importer, int32_t index) {
 void addCopy(const Import& importer, ImportedSet::Page& page, CPDFPage& copy) {
   AwaitedPage& first = placesOf(importer)[page.place];
   if (!page.copy || (!isThere(page.copy) && !isThere(first.copy))) first = {&copy};
-  if (!page.copy) page.order = importer.record.copies.all.size();
+  const PageCopies& copies = importer.record.copies;
+  if (!page.copy) page.order = std::max(copies.all.size(), copies.wholeFiles);
   page.copy = &copy;
 }
 
@@ -156,6 +173,7 @@ void beginNextSet(Import& importer) {
   PageCopies& copies = importer.record.copies;
   if (copies.set->first) copies.set = std::make_shared<ImportedSet>();
   copies.repeated.reset();
+  copies.wholeFiles = copies.all.size() + importer.file.GetPageCount();
   enterCurrentSet(importer.record);
 }
 

@@ -8,6 +8,9 @@
 // Where a set has several copies of a page, its pages lead to the latest and bookmarks to the first that is
 // there. When that is deleted, what has been read leads nowhere. Only those who awaited the page go to the
 // copy that replaces it in the set.
+//
+// A set may lack the first page of the one before: after 1 2 3 and 2 3, page 1 begins the next. That takes
+// two repeated pages in the order of the file; a whole file that was imported at once is no example.
 #pragma once
 
 #include <cstdint>
@@ -21,7 +24,7 @@ void notePageCopy(Import& importer, int32_t index, CPDFPage& copy);
 // The page has become a template. Callers place it on the page of its number, so what leads there stays
 // right.
 void notePageTemplate(const Import& importer, int32_t index);
-// The pages that come now are a set of their own. Nothing happens while the current one has no page.
+// The whole file comes now, as a set of its own.
 void beginNextSet(Import& importer);
 // What is read next belongs to no page.
 void enterCurrentSet(TImportFileRec& record);
