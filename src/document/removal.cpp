@@ -73,10 +73,13 @@ void removeFields(Document& doc, const std::vector<CPDFField*>& fields) {
 void forgetDeletedFields(Document& doc) {
   std::vector<CPDFAction*> emptied;
   const auto isDeleted = [](const CPDFField* field) { return !field->IsInUse(); };
+  const bool isFormGone = std::ranges::none_of(doc.forms->fields, &CPDFField::IsInUse);
   for (CPDFAction* action : actionsThatListFields(doc)) {
     listFieldsOfDeletedWidgets(*action);
     const bool isEmptied = std::erase_if(action->fields, isDeleted) > 0 && action->fields.empty();
-    if (isEmptied && !action->imported && !action->SparesFields()) emptied.push_back(action);
+    // What an imported action names may come again, unless the whole form has gone.
+    const bool isOver = action->imported ? isFormGone && action->namesFields : isEmptied;
+    if (isOver && !action->SparesFields()) emptied.push_back(action);
   }
   DeleteActionObj(doc, emptied);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <map>
+#include <span>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
@@ -26,11 +27,17 @@ class FieldLists {
   void Settle(CPDFAction& action);
 
  private:
+  struct Found {
+    Fields fields;
+    FieldName name = kNoFieldName;  // where the first field stands for all that have it
+  };
+
   FieldName nameOf(const CPDFField& field);
   const Fields& widgetsWith(FieldName name) const;
   bool gaveNamesAway(const ImportedFields& origin);
-  Fields find(const ImportedFields& origin, const FieldKey& key);
-  void addEnds(const Fields& listed, Fields& ends);
+  const Found& find(const ImportedFields& origin, const FieldKey& key);
+  Found search(const ImportedFields& origin, const FieldKey& key);
+  void addEnds(const Found& listed, Fields& ends);
   void addBelow(const ImportedFields& origin, const std::vector<FieldName>& names, Fields& ends);
   Fields listedBy(const CPDFAction& action);
   void setFields(const Fields& listed, CPDFAction& action);
@@ -39,11 +46,14 @@ class FieldLists {
   std::unordered_map<FieldName, Fields> widgets_;  // on pages, by the names of their fields
   const Fields none_;
   std::unordered_map<const ImportedFields*, bool> gaveNamesAway_;
+  std::map<std::pair<const ImportedFields*, FieldKey>, Found> found_;
   // The first action that lists the same, and the first that acts on the same.
   std::map<std::tuple<const ImportedList*, Fields, bool>, CPDFAction*> byList_;
   std::map<std::pair<Fields, Fields>, CPDFAction*> byFields_;
-  std::unordered_set<const CPDFField*> seen_;  // in the list that is being settled
-  size_t room_ = 1'000'000;                    // what all lists may grow by when groups are resolved
+  // Of the list that is being settled.
+  std::unordered_set<const CPDFField*> seen_;
+  std::unordered_set<FieldName> whole_;  // names of which an action is to hide all widgets
+  size_t room_ = 1'000'000;              // what all lists may grow by when groups are resolved
 };
 
 FieldLists::FieldLists(const FormState& forms) {
@@ -80,30 +90,42 @@ bool FieldLists::gaveNamesAway(const ImportedFields& origin) {
   return gaveNamesAway_[&origin] = gave || (origin.outer && gaveNamesAway(*origin.outer));
 }
 
+const FieldLists::Found& FieldLists::find(const ImportedFields& origin, const FieldKey& key) {
+  const auto [found, isNew] = found_.try_emplace({&origin, key});
+  if (isNew) found->second = search(origin, key);
+  return found->second;
+}
+
 // What came with the same pages, or with those around them; otherwise what has the name now.
-Fields FieldLists::find(const ImportedFields& origin, const FieldKey& key) {
+FieldLists::Found FieldLists::search(const ImportedFields& origin, const FieldKey& key) {
+  std::unordered_set<const CPDFField*> seen;
   Fields found;
   const CPDFField* deleted = nullptr;
   for (const auto* set = &origin; set && found.empty(); set = set->outer) {
     const auto exact = set->fields.find(key);
-    auto field = exact != set->fields.end() ? exact : set->fields.lower_bound({key.name});
+    if (exact != set->fields.end() && exact->second->IsInUse()) return {{exact->second}};
+    auto field = set->fields.lower_bound({key.name});
     for (; field != set->fields.end() && field->first.name == key.name; ++field) {
-      if (field->second->IsInUse()) {
-        found.push_back(field->second);
-        if (field == exact) break;
-      } else {
+      CPDFField& owner = ownerOf(*field->second);
+      if (!owner.IsInUse()) {
         deleted = field->second;
+      } else if (seen.insert(&owner).second) {
+        found.push_back(&owner);
       }
     }
   }
-  if (!found.empty() || (!deleted && gaveNamesAway(origin))) return found;
-  return widgetsWith(deleted ? nameOf(*deleted) : key.name);
+  const FieldName name = deleted ? nameOf(*deleted) : key.name;
+  if (!found.empty() || (name == key.name && gaveNamesAway(origin))) return {found};
+  const Fields& widgets = widgetsWith(name);
+  if (widgets.empty()) return {};
+  return {{widgets.front()}, name};
 }
 
 // The fields below each group: a group has nothing itself that could be reset, sent or hidden. One that does
 // not fit is left out.
-void FieldLists::addEnds(const Fields& listed, Fields& ends) {
-  for (Fields waiting(listed.rbegin(), listed.rend()); !waiting.empty();) {
+void FieldLists::addEnds(const Found& listed, Fields& ends) {
+  if (listed.name != kNoFieldName) whole_.insert(listed.name);
+  for (Fields waiting(listed.fields.rbegin(), listed.fields.rend()); !waiting.empty();) {
     CPDFField* field = waiting.back();
     waiting.pop_back();
     if (!seen_.insert(field).second) continue;
@@ -138,6 +160,7 @@ void FieldLists::addBelow(const ImportedFields& origin, const std::vector<FieldN
 Fields FieldLists::listedBy(const CPDFAction& action) {
   Fields ends;
   seen_.clear();
+  whole_.clear();
   if (action.imported) {
     const auto& [origin, fields] = *action.imported;
     for (const ListedField& listed : *fields) {
@@ -145,7 +168,7 @@ Fields FieldLists::listedBy(const CPDFAction& action) {
       addEnds(find(*origin, listed.key), ends);  // a caller may have added fields to a group
     }
   }
-  addEnds(action.fields, ends);
+  addEnds({action.fields}, ends);
   return ends;
 }
 
@@ -155,7 +178,6 @@ void FieldLists::setFields(const Fields& listed, CPDFAction& action) {
   Fields fields;
   std::unordered_set<const CPDFField*> seen;
   std::unordered_map<FieldName, size_t> counts;
-  std::unordered_set<FieldName> whole;
   const auto add = [&](CPDFField* field) {
     if (!field->IsInUse() || !seen.insert(field).second) return;
     fields.push_back(field);
@@ -163,8 +185,9 @@ void FieldLists::setFields(const Fields& listed, CPDFAction& action) {
   };
   for (CPDFField* field : listed) {
     if (hides && !field->kids.empty()) {
-      whole.insert(nameOf(*field));
-      std::ranges::for_each(field->kids, add);
+      const bool hasName = nameOf(*field) != kNoFieldName;
+      if (hasName) whole_.insert(nameOf(*field));
+      std::ranges::for_each(std::span(field->kids).first(hasName ? 1 : field->kids.size()), add);
     } else {
       add(hides ? field : &ownerOf(*field));
     }
@@ -174,7 +197,7 @@ void FieldLists::setFields(const Fields& listed, CPDFAction& action) {
   for (CPDFField* field : fields) {
     const FieldName name = nameOf(*field);
     const Fields& all = widgetsWith(name);
-    const bool isWhole = !hides || whole.contains(name) || counts[name] == all.size();
+    const bool isWhole = !hides || whole_.contains(name) || counts[name] == all.size();
     if (name == kNoFieldName || !isWhole) {
       action.widgets.push_back(field);
     } else if (!all.empty() && named.insert(name).second) {

@@ -267,6 +267,7 @@ TEST_F(ImportedFields, ActionsFindTheirFieldsHoweverThePagesCome) {
       {"12r3", "[(renamed)(group.b)]"},  //
       {"123123r", "[(a)(group.b)][(renamed)(group.b)]"},
       {"1231r23", "[(a)(group.b)][(renamed)(group.b)]"},
+      {"213rx213", "[(renamed)][(a)(group.b)]"},  // what one letter lost is not that of the other
       {"13", "[(a)]"},
       {"3", "null"},
   };
@@ -340,6 +341,17 @@ TEST_F(ImportedFields, ActionsOfAnotherSheetMeanTheFieldsInFrontOfTheFirst) {
   EXPECT_EQ(show("pages/3/Annots/2/A/Fields"), "[(customer)]");
   for (const char* number : {"6", "8"})
     EXPECT_EQ(show("pages/" + std::string(number) + "/Annots/2/A/Fields"), "[(second)]") << number;
+}
+
+TEST_F(ImportedFields, ActionsMeanAFieldAlsoWhereAGroupHasItsName) {
+  merge(Annotated{
+      .annots = "7 0 R 8 0 R 9 0 R",
+      .objects = {"<</T(a)/Kids[7 0 R]>>", kWidget + "/Parent 6 0 R/T(b)/FT/Tx/V(x)/Rect[0 0 9 9]>>",
+                  kWidget + "/T(a)/FT/Tx/V(x)/Rect[0 0 9 9]>>",
+                  kWidget + "/T(x)/FT/Btn/Ff 65536/Rect[0 0 9 9]/A<</S/ResetForm/Fields[(a)]>>>>"},
+      .catalog = "/AcroForm<</Fields[6 0 R 8 0 R 9 0 R]>>"});
+  close();
+  EXPECT_EQ(show("pages/1/Annots/3/A/Fields"), "[(a.b)(a)]");
 }
 
 // Forms of one publisher have their fields below a group of one name.

@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 namespace Vidudi {
@@ -52,6 +53,7 @@ struct ImportedList {
 // what the actions of the set list.
 struct ImportedFields {
   std::map<FieldKey, CPDFField*> fields;
+  std::unordered_map<FieldName, uint32_t> groups;  // the object number of the first with the name
   std::map<std::vector<ListedField>, ImportedList> lists;
   const ImportedFields* outer = nullptr;  // of the set in which these pages come again
 };

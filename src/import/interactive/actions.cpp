@@ -57,11 +57,9 @@ void addNamesBelow(const Dict& group, FieldName name, int32_t depth, std::unorde
 ListedField listedField(Import& importer, const ImportedFields& known, const Value& field) {
   if (field.IsString()) {
     const FieldKey key = {nameBelow(kNoFieldName, field.Text().toUnicode())};
-    const auto first = known.fields.lower_bound(key);
-    const bool isGroup =
-        first != known.fields.end() && first->first.name == key.name && first->second->groupType == ftGroup;
-    return isGroup ? listedField(importer, known, importer.file.GetObject(first->first.object))
-                   : ListedField{key, nullptr};
+    const auto group = known.groups.find(key.name);
+    if (group == known.groups.end()) return {key, nullptr};
+    return {key, listedField(importer, known, importer.file.GetObject(group->second)).below};
   }
   auto& groups = importer.file.ListedGroups();
   if (const auto group = groups.find(field.ObjectNumber()); group != groups.end()) return group->second;

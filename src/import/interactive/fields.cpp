@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -314,6 +315,11 @@ void noteField(Import& importer, const FieldKey& key, CPDFField& field) {
   }
 }
 
+void noteGroup(Import& importer, const FieldKey& key) {
+  for (ImportedSet* set = importer.map.set.get(); set; set = set->outer.get())
+    fieldsOfSet(importer, *set).groups.try_emplace(key.name, key.object);
+}
+
 CPDFField* groupOf(Import& importer, const FieldNode* node);
 
 template <class Role>
@@ -324,6 +330,7 @@ CPDFField& addParent(Import& importer, const FieldNode& node) {
   parent.data.fieldFlags = node.dict["/Ff"].Int().value_or(0);
   importer.map.Set<CPDFField, Role>(node.dict.Self(), &parent);
   noteField(importer, node.Key(), parent);
+  if constexpr (std::is_same_v<Role, GroupRole>) noteGroup(importer, node.Key());
   if (!knownField<CPDFField>(importer, node)) importer.map.Set<CPDFField>(node.dict.Self(), &parent);
   return parent;
 }
