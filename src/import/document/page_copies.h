@@ -8,9 +8,6 @@
 // Where a set has several copies of a page, its pages lead to the latest and bookmarks to the first that is
 // there. When that is deleted, what has been read leads nowhere. Only those who awaited the page go to the
 // copy that replaces it in the set.
-//
-// A set may lack the first page of the one before: after 1 2 3 and 2 3, page 1 begins the next. That takes
-// two repeated pages in the order of the file; a whole file that was imported at once is no example.
 #pragma once
 
 #include <cstdint>
