@@ -29,17 +29,17 @@ class CPDFEmbeddedCMap final : public CCMapParser {
   const CPDFCMap& source_;
 };
 
-std::unique_ptr<ICMap> identity(bool isVertical = false) {
-  auto cmap = std::make_unique<DRV_FONT::CIdentityCMap2>();
+std::shared_ptr<ICMap> identity(bool isVertical = false) {
+  auto cmap = std::make_shared<DRV_FONT::CIdentityCMap2>();
   if (isVertical) cmap->SetVertical();
   return cmap;
 }
 
 // The parser, or null when `load` fails with an error that is not fatal.
 template <class Load>
-std::unique_ptr<CCMapParser> loaded(std::unique_ptr<CCMapParser> parser, Load load) {
+std::shared_ptr<CCMapParser> loaded(std::shared_ptr<CCMapParser> parser, Load load) {
   try {
-    load(*parser);
+    load(parser);
     return parser;
   } catch (const DEDIRO::CDrvException& e) {
     if (static_cast<uint32_t>(-e.code()) & E_FATAL_ERROR) throw;
@@ -47,14 +47,22 @@ std::unique_ptr<CCMapParser> loaded(std::unique_ptr<CCMapParser> parser, Load lo
   }
 }
 
-std::unique_ptr<CCMapParser> loadNamed(const CMapCatalogue& catalogue, std::string_view name,
+std::shared_ptr<CCMapParser> loadNamed(const CMapCatalogue& catalogue, std::string_view name,
                                        bool keepProgram) {
-  return loaded(std::make_unique<CCMapParser>(), [&](CCMapParser& parser) {
-    throwIfFailed(catalogue.LoadCMapByName(parser, name, keepProgram));
+  return loaded(nullptr, [&](std::shared_ptr<CCMapParser>& parser) {
+    throwIfFailed(catalogue.ShareCMapByName(parser, name, keepProgram));
   });
 }
 
-void setUnicode(TCMapPair& pair, std::unique_ptr<ICMap> cmap) {
+std::shared_ptr<CCMapParser> loadEmbedded(const CMapCatalogue& catalogue, CPDFCMap& source) {
+  return source.meaning.Get([&] {
+    return loaded(std::make_shared<CPDFEmbeddedCMap>(source), [&](std::shared_ptr<CCMapParser>& parser) {
+      parser->Parse(&catalogue, source, false, true);
+    });
+  });
+}
+
+void setUnicode(TCMapPair& pair, std::shared_ptr<ICMap> cmap) {
   if (!cmap) return;
   pair.unicode = std::move(cmap);
   pair.flags |= TCMapPair::kUnicodeLoaded;
@@ -82,10 +90,8 @@ void loadEncoding(TCMapPair& pair, const CMapCatalogue& catalogue, const Type0En
     if (pair.unicode || source.ordering == "Identity") return;
     return setUnicode(pair, loadNamed(catalogue, source.registry + "-" + source.ordering + "-UCS2", false));
   }
-  auto parser = source.cmap
-                    ? loaded(std::make_unique<CPDFEmbeddedCMap>(*source.cmap),
-                             [&](CCMapParser& cmap) { cmap.Parse(&catalogue, *source.cmap, false, true); })
-                    : loadNamed(catalogue, std::string_view(source.name.text()).substr(1), true);
+  auto parser = source.cmap ? loadEmbedded(catalogue, *source.cmap)
+                            : loadNamed(catalogue, std::string_view(source.name.text()).substr(1), true);
   if (!parser) return;
   const std::string unicodeName = parser->GetROSName();
   if (!pair.unicode) {
@@ -114,15 +120,18 @@ std::vector<std::unique_ptr<CPDFCMap>> makeCMapStreams(ICMap& source) {
   return streams;
 }
 
-std::unique_ptr<ICMap> parseToUnicode(const DEDIRO::CStream& program, const CMapCatalogue* catalogue) {
-  return loaded(std::make_unique<CCMapParser>(),
-                [&](CCMapParser& cmap) { cmap.Parse(catalogue, program.Contents(), false, false); });
+std::shared_ptr<ICMap> CPDFToUnicode::Read(const CMapCatalogue* catalogue) const {
+  return (catalogue ? withOthers_ : alone_).Get([&] {
+    return loaded(std::make_shared<CCMapParser>(), [&](std::shared_ptr<CCMapParser>& parser) {
+      parser->Parse(catalogue, Contents(), false, false);
+    });
+  });
 }
 
 void LoadForType0(TCMapPair& pair, const CMapCatalogue& catalogue, const Type0Encoding& source) {
   if (pair.encoding && pair.unicode) return;
   if (source.toUnicode) {
-    setUnicode(pair, parseToUnicode(*source.toUnicode, &catalogue));
+    setUnicode(pair, source.toUnicode->Read(&catalogue));
     if (!pair.unicode) pair.unicode = identity();
   }
   if (source.cmap || !source.name.empty()) loadEncoding(pair, catalogue, source);

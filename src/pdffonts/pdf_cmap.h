@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,8 +16,27 @@
 #include "objects/core/object.h"
 #include "objects/core/object_writer.h"
 #include "objects/core/pdf_name.h"
+#include "objects/core/stream_object.h"
+
+namespace DRV_FONT {
+class CCMapParser;
+}
 
 namespace Vidudi {
+
+// What the program of a stream says. Fonts share the stream: the first that asks has it read for all.
+class SharedCMap {
+ public:
+  // `read` gives null for a program that is damaged.
+  template <class Read>
+  const std::shared_ptr<DRV_FONT::CCMapParser>& Get(Read read) const {
+    if (!cmap_) cmap_ = read();
+    return *cmap_;
+  }
+
+ private:
+  mutable std::optional<std::shared_ptr<DRV_FONT::CCMapParser>> cmap_;
+};
 
 // A CMap as a stream object; the stream holds its program.
 class CPDFCMap : public DEDIRO::CBaseObject, public DEDIRO::CStream {
@@ -34,6 +54,18 @@ class CPDFCMap : public DEDIRO::CBaseObject, public DEDIRO::CStream {
   // The CMap that this one builds upon: an object, or the name of a predefined one.
   CPDFCMap* useCMap = nullptr;
   TPDFName useCMapName;
+
+  SharedCMap meaning;
+};
+
+// A ToUnicode CMap.
+class CPDFToUnicode final : public CPDFStreamObj {
+ public:
+  // Null for one that is damaged. Without a catalogue it can build upon no other.
+  std::shared_ptr<DRV_FONT::ICMap> Read(const DRV_FONT::CMapCatalogue* catalogue) const;
+
+ private:
+  SharedCMap alone_, withOthers_;
 };
 
 // A CMap that a script has loaded, with the one that gives the text of its CIDs. The document keeps the
@@ -54,16 +86,12 @@ class TCMapEntry : public DRV_FONT::TCMapPair {
 // The programs that a CMap has kept, as streams: its own, then those that it builds upon.
 std::vector<std::unique_ptr<CPDFCMap>> makeCMapStreams(DRV_FONT::ICMap& cmap);
 
-// Null for a ToUnicode CMap that is damaged.
-std::unique_ptr<DRV_FONT::ICMap> parseToUnicode(const DEDIRO::CStream& program,
-                                                const DRV_FONT::CMapCatalogue* catalogue);
-
 // What a Type 0 font of an imported document says about its codes.
 struct Type0Encoding {
-  TPDFName name;                               // /Encoding by name, or
-  CPDFCMap* cmap = nullptr;                    // as a stream
-  const DEDIRO::CStream* toUnicode = nullptr;  // decoded
-  std::string registry;                        // of the descendant font
+  TPDFName name;             // /Encoding by name, or
+  CPDFCMap* cmap = nullptr;  // as a stream
+  const CPDFToUnicode* toUnicode = nullptr;
+  std::string registry;  // of the descendant font
   std::string ordering;
 };
 

@@ -256,14 +256,16 @@ TEST(StructTree, ElementEntries) {
   more.title = TDualString("t");
   more.revision = 3;
   more.classes = {{TPDFName("One"), 2}, {TPDFName("Two"), {}}};
-  for (int i = 0; i < 2; ++i) {
-    auto& attribute = *more.attributes.emplace_back(std::make_unique<CPDFStructElemAttr>());
+  CPDFStructElemAttr attributes[2];
+  for (CPDFStructElemAttr& attribute : attributes) {
     attribute.entries.push_back(std::make_unique<CPDFDataName>(TPDFName("O")));
     attribute.entries.push_back(std::make_unique<CPDFDataName>(TPDFName("Layout")));
   }
-  more.attributes[0]->revision = 1;
-  more.attributes[1]->stream = std::make_unique<DEDIRO::CStream>(16);
-  more.attributes[1]->stream->Write("data");
+  attributes[1].stream = std::make_unique<DEDIRO::CStream>(16);
+  attributes[1].stream->Write("data");
+  CPDFStructElemAttrs list;
+  list.items = {{&attributes[0], 1}, {&attributes[1]}};
+  more.attributes = &list;
   frame.Number(tree);
   frame.Add(element);
   EXPECT_EQ(

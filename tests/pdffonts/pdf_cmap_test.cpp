@@ -61,7 +61,7 @@ TEST_F(Type0CMaps, ComeFromStreamsThatBuildUponOthers) {
   cmap.useCMap = &base;
   EXPECT_EQ(textOf({.cmap = &cmap}, {0x01}), u"A");
   EXPECT_EQ(textOf({.cmap = &cmap}, {0x02}), u"B");
-  DEDIRO::CStream toUnicode(64);
+  CPDFToUnicode toUnicode;
   toUnicode.Write(
       "begincmap 1 begincodespacerange<00><FF>endcodespacerange 1 beginbfchar<22><0058>endbfchar");
   EXPECT_EQ(textOf({.cmap = &cmap, .toUnicode = &toUnicode}, {0x01}), u"X");

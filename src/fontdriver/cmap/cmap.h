@@ -116,7 +116,7 @@ class CIdentityCMap2 final : public CIdentityCMap {
   size_t GetCID(std::span<const uint8_t> text, uint16_t& cid) const override;
 };
 
-// The two CMaps of a font: its codes to CIDs, and CIDs to text.
+// The two CMaps of a font: its codes to CIDs, and CIDs to text. Fonts may share them.
 struct TCMapPair {
   enum Flags : uint32_t {
     kEncodingLoaded = 1,
@@ -124,9 +124,9 @@ struct TCMapPair {
     kEmbed = 4,  // the encoding's programs are written into the document
   };
 
-  std::unique_ptr<ICMap> encoding;
+  std::shared_ptr<ICMap> encoding;
   uint32_t flags = 0;
-  std::unique_ptr<ICMap> unicode;
+  std::shared_ptr<ICMap> unicode;
 };
 
 // Throws kCMapError unless the encoding is loaded.

@@ -34,6 +34,11 @@ CMapFile readHeader(const std::string& path) {
   }
 }
 
+uint32_t hashOf(std::string_view name) {
+  uint32_t running = DEDIRO::kNameHashStart;
+  return DEDIRO::CalcNameHash(running, DEDIRO::NameHash::LowerCase, name);
+}
+
 }  // namespace
 
 void CMapCatalogue::SetCMapDir(const std::string& path, bool recursive) {
@@ -45,6 +50,7 @@ void CMapCatalogue::SetCMapDir(const std::string& path, bool recursive) {
 }
 
 void CMapCatalogue::add(CMapFile file) {
+  shared_.clear();
   const auto [known, isNew] = byName_.try_emplace(file->nameHash, files_.size());
   if (isNew) {
     files_.push_back(std::move(file));
@@ -77,9 +83,18 @@ int32_t CMapCatalogue::LoadCMapByHash(CCMapParser& parser, uint32_t nameHash, bo
 }
 
 int32_t CMapCatalogue::LoadCMapByName(CCMapParser& parser, std::string_view name, bool keepProgram) const {
-  uint32_t running = DEDIRO::kNameHashStart;
-  return LoadCMapByHash(parser, DEDIRO::CalcNameHash(running, DEDIRO::NameHash::LowerCase, name),
-                        keepProgram);
+  return LoadCMapByHash(parser, hashOf(name), keepProgram);
+}
+
+int32_t CMapCatalogue::ShareCMapByName(std::shared_ptr<CCMapParser>& cmap, std::string_view name,
+                                       bool keepProgram) const {
+  std::weak_ptr<CCMapParser>& shared = shared_[{hashOf(name), keepProgram}];
+  cmap = shared.lock();
+  if (cmap) return 0;
+  cmap = std::make_shared<CCMapParser>();
+  const int32_t code = LoadCMapByHash(*cmap, hashOf(name), keepProgram);
+  if (code >= 0) shared = cmap;
+  return code;
 }
 
 }  // namespace DRV_FONT

@@ -5,10 +5,12 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace DRV_FONT {
@@ -61,12 +63,16 @@ class CMapCatalogue {
   // CCMapParser::Parse.
   int32_t LoadCMapByHash(CCMapParser& parser, uint32_t nameHash, bool keepProgram) const;
   int32_t LoadCMapByName(CCMapParser& parser, std::string_view name, bool keepProgram) const;
+  // The same for those who only look codes up: while somebody has the CMap, all others get that one.
+  int32_t ShareCMapByName(std::shared_ptr<CCMapParser>& cmap, std::string_view name, bool keepProgram) const;
 
  private:
   void add(std::shared_ptr<const TCMapFile> file);
 
   std::vector<std::shared_ptr<const TCMapFile>> files_;
   std::unordered_map<uint32_t, size_t> byName_;
+  mutable std::map<std::pair<uint32_t, bool>, std::weak_ptr<CCMapParser>>
+      shared_;  // by hash and `keepProgram`
 };
 
 }  // namespace DRV_FONT

@@ -162,7 +162,11 @@ int32_t Value::NameIndex(std::span<const std::string_view> names) const {
 
 TPDFName Value::Name() const {
   const std::string_view token = NameToken();
-  if (token.size() > kLongestName) holder_.file->Note(kFoundLongName);
+  if (token.size() > kLongestName) {
+    holder_.file->Note(kFoundLongName);
+    ChargeCopy();
+    NoteCopy(token.size());
+  }
   return nameOfToken(token);
 }
 

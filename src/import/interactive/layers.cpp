@@ -1,9 +1,11 @@
 #include "import/interactive/layers.h"
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <unordered_map>
 #include <utility>
 
@@ -131,13 +133,25 @@ void readVisibilityExpr(Import& importer, const Value& value, int32_t depth,
   }
 }
 
+// Those that do the same with the same lists of the file are one.
+struct KnownMemberships {
+  using Entries = std::tuple<const void*, int32_t, const void*>;  // the places of the lists, and the policy
+  std::map<Entries, CPDFOCGroup*> byEntries;
+};
+
 CPDFOCGroup* readMembership(Import& importer, const Value& value) {
   const Dict dict = value.AsDict();
-  TOCMembership membership{.groups = readOCGs(importer, dict["/OCGs"])};
+  const Value layers = dict["/OCGs"], expression = dict["/VE"];
+  TOCMembership membership;
   indexInto<&TOCMembership::policy, kLayerPolicies>(dict["/P"], membership);
-  if (dict.Has("/VE")) readVisibilityExpr(importer, dict["/VE"], 0, membership.visibility);
+  CPDFOCGroup*& known = importer.State<KnownMemberships>()
+                            .byEntries[{layers.Identity(), membership.policy, expression.Identity()}];
+  if (known) return keep(importer, value, *known);
+  membership.groups = readOCGs(importer, layers);
+  if (expression) readVisibilityExpr(importer, expression, 0, membership.visibility);
   CPDFOCGroup& group = importer.context.doc.layers->Add(Kind::Membership);
   group.membership = std::move(membership);
+  known = &group;
   return keep(importer, value, group);
 }
 

@@ -105,7 +105,13 @@ BaseEncoding baseEncodingOf(const Value& name) {
 }
 
 // The runs ascend afterwards. Of two names for a code the later one holds.
-void readDifferences(const Value& value, CPDFEncoding& encoding) {
+void readDifferences(Import& importer, const Value& value, CPDFEncoding& encoding) {
+  using Differences = decltype(encoding.differences);
+  MapSlot<Differences> slot(importer, value);
+  if (slot.Known()) {
+    encoding.differences = *slot.Known();
+    return;
+  }
   requireObject(value);
   require(!value || value.IsArray(), kBadFontDictionary);
   std::array<TPDFName, 256> names;
@@ -122,6 +128,7 @@ void readDifferences(const Value& value, CPDFEncoding& encoding) {
   for (size_t i = 0; i < names.size(); ++i) {
     if (!names[i].empty()) encoding.Add(static_cast<uint8_t>(i), names[i].text());
   }
+  if (value.ObjectNumber() != 0) slot.Keep(importer.context.doc.Create<Differences>(encoding.differences));
 }
 
 // The same for equal encodings, and for no others.
@@ -202,6 +209,19 @@ CIDMetrics<Metrics> readCIDMetrics(const Value& value) {
   return metrics;
 }
 
+template <class Stream>
+Stream* readStreamAs(Import& importer, const Value& value) {
+  struct PlainRole {};
+  MapSlot<Stream, PlainRole> slot(importer, value);
+  if (slot.Known()) return slot.Known();
+  const Dict dict = value.AsDict();
+  if (!dict.IsStream()) return nullptr;
+  DEDIRO::Bytes data = decodeStream(dict);
+  auto& stream = importer.context.doc.Create<Stream>();
+  stream.AttachBuffer(std::move(data));
+  return slot.Keep(stream);
+}
+
 }  // namespace
 
 CPDFFontDescriptor* readFontDescriptor(Import& importer, const Value& value, EFontType type) {
@@ -227,7 +247,7 @@ CPDFEncoding* readEncoding(Import& importer, const Value& value) {
   require(value.IsName() || value.IsDict(), kBadFontDictionary);
   auto encoding =
       std::make_unique<CPDFEncoding>(baseEncodingOf(value.IsName() ? value : value["/BaseEncoding"]));
-  readDifferences(value["/Differences"], *encoding);
+  readDifferences(importer, value["/Differences"], *encoding);
   std::string key = keyOf(*encoding);
   if (key.empty()) return nullptr;
   auto& known = importer.context.doc.importedFonts->encodings;
@@ -235,15 +255,11 @@ CPDFEncoding* readEncoding(Import& importer, const Value& value) {
 }
 
 CPDFStreamObj* readPlainStream(Import& importer, const Value& value) {
-  struct PlainRole {};
-  MapSlot<CPDFStreamObj, PlainRole> slot(importer, value);
-  if (slot.Known()) return slot.Known();
-  const Dict dict = value.AsDict();
-  if (!dict.IsStream()) return nullptr;
-  DEDIRO::Bytes data = decodeStream(dict);
-  auto& stream = importer.context.doc.Create<CPDFStreamObj>();
-  stream.AttachBuffer(std::move(data));
-  return slot.Keep(stream);
+  return readStreamAs<CPDFStreamObj>(importer, value);
+}
+
+CPDFToUnicode* readToUnicode(Import& importer, const Value& value) {
+  return readStreamAs<CPDFToUnicode>(importer, value);
 }
 
 TCIDSystemInfo readCIDSystemInfo(const Value& value) {

@@ -14,8 +14,9 @@ CPDFFontDescriptor* readFontDescriptor(Import& importer, const Value& value, EFo
 // Null when the value is absent or says nothing. Equal encodings of a document are one object.
 CPDFEncoding* readEncoding(Import& importer, const Value& value);
 
-// A stream that is written again with its data alone: a ToUnicode CMap, a glyph. Null for what is no stream.
+// Streams that are written again with their data alone, such as a glyph. Null for what is no stream.
 CPDFStreamObj* readPlainStream(Import& importer, const Value& value);
+CPDFToUnicode* readToUnicode(Import& importer, const Value& value);
 
 TCIDSystemInfo readCIDSystemInfo(const Value& value);
 TCMapRef readCMap(Import& importer, const Value& value);

@@ -42,9 +42,20 @@ bool isSymbolic(const TImportedFontRecord& record) {
 
 int32_t readCode(const Value& value) { return std::min(readCount(value, kBadFontDictionary), kLastCode); }
 
+std::vector<float> widthsAt(Import& importer, const Value& value) {
+  using Widths = std::vector<float>;
+  MapSlot<Widths> slot(importer, value);
+  if (slot.Known()) return *slot.Known();
+  Widths widths;
+  readOptional(value, widths, kObjectNumberTooLarge);
+  widths.resize(std::min(widths.size(), size_t{kLastCode} + 1));
+  if (value.ObjectNumber() != 0) slot.Keep(importer.context.doc.Create<Widths>(widths));
+  return widths;
+}
+
 // There are no more widths than codes from the first to the last.
-void readWidths(const Dict& dict, TImportedFontRecord& record) {
-  readOptional(dict["/Widths"], record.widths, kObjectNumberTooLarge);
+void readWidths(Import& importer, const Dict& dict, TImportedFontRecord& record) {
+  record.widths = widthsAt(importer, dict["/Widths"]);
   if (record.widths.empty() && record.type != ftType3) return;
   const int32_t first = readCode(dict["/FirstChar"]), last = readCode(dict["/LastChar"]);
   require(first <= last || record.type == ftType3, kBadFontDictionary);
@@ -63,8 +74,8 @@ TImportedFontRecord readRecord(Import& importer, const Dict& dict, EFontType typ
   record.descriptor = readFontDescriptor(importer, dict["/FontDescriptor"], type);
   const Value toUnicode = dict["/ToUnicode"];
   require(!toUnicode || toUnicode.ObjectNumber() != 0, kBadFontDictionary);
-  record.toUnicode = readPlainStream(importer, toUnicode);
-  readWidths(dict, record);
+  record.toUnicode = readToUnicode(importer, toUnicode);
+  readWidths(importer, dict, record);
   return record;
 }
 
@@ -79,21 +90,21 @@ void probeProgram(TImportedFontRecord& record) {
 }
 
 struct EncodingTexts {
-  std::map<std::pair<const CPDFEncoding*, const CPDFStreamObj*>, CPDFStreamObj*> streams;
+  std::map<std::pair<const CPDFEncoding*, const CPDFToUnicode*>, CPDFToUnicode*> streams;
 };
 
 // A ToUnicode CMap that says what that of the font and its encoding said; the font's own where that is all.
-CPDFStreamObj* textsOf(Import& importer, const CPDFEncoding& encoding, CPDFStreamObj* toUnicode) {
-  CPDFStreamObj*& stream = importer.State<EncodingTexts>().streams[{&encoding, toUnicode}];
+CPDFToUnicode* textsOf(Import& importer, const CPDFEncoding& encoding, CPDFToUnicode* toUnicode) {
+  CPDFToUnicode*& stream = importer.State<EncodingTexts>().streams[{&encoding, toUnicode}];
   if (stream) return stream;
   CodeMeanings meanings;
   for (uint16_t code = 0; code <= kLastCode; ++code) {
     std::u16string text = DRV_FONT::GlyphNameToText(encoding.GlyphName(static_cast<uint8_t>(code)));
     if (!text.empty()) meanings.emplace_back(code, std::move(text));
   }
-  const auto cmap = toUnicode ? parseToUnicode(*toUnicode, nullptr) : nullptr;
+  const auto cmap = toUnicode ? toUnicode->Read(nullptr) : nullptr;
   if (meanings.empty() || (cmap && !joinMeanings(*cmap, meanings))) return stream = toUnicode;
-  stream = &importer.context.doc.Create<CPDFStreamObj>();
+  stream = &importer.context.doc.Create<CPDFToUnicode>();
   writeToUnicodeCMap(*stream, meanings, CodeLength::OneByte);
   return stream;
 }
@@ -160,7 +171,10 @@ IFont& readSimpleFont(Import& importer, const Dict& dict, EFontType type, FontLi
 std::vector<TGlyphProcedure> readCharProcs(Import& importer, const Value& value) {
   require(!value.IsMissingObject() && (!value || value.IsDict()), kBadFontDictionary);
   std::vector<TGlyphProcedure> procedures;
-  for (const auto& [name, glyph] : value.AsDict()) {
+  const Dict glyphs = value.AsDict();
+  value.ChargeCopy();
+  value.NoteCopy(glyphs.size() * CopyLimit::kItemSize);
+  for (const auto& [name, glyph] : glyphs) {
     if (!glyph) continue;
     CPDFStreamObj* content = readPlainStream(importer, glyph);
     require(content, kBadFontDictionary);
@@ -225,11 +239,10 @@ IFont& readType0Font(Import& importer, const Dict& dict, FontList& fonts) {
   TType0Record record;
   dict["/BaseFont"].Get(record.baseFont);
   require(record.baseFont.text().size() > 1, kBadFontDictionary);
-  withCopyLimit(importer,
-                [&] { record.descendant = readCIDFont(importer, dict["/DescendantFonts"].AsArray()[0]); });
+  record.descendant = readCIDFont(importer, dict["/DescendantFonts"].AsArray()[0]);
   record.encoding = readCMap(importer, dict["/Encoding"]);
   const Value toUnicode = dict["/ToUnicode"];
-  record.toUnicode = readPlainStream(importer, toUnicode);
+  record.toUnicode = readToUnicode(importer, toUnicode);
   record.isIdentityToUnicode = toUnicode.IsName("/Identity-H") || toUnicode.IsName("/Identity-V");
   const DRV_FONT::CMapCatalogue& cmaps = importer.context.fonts.hostFonts.cmaps;
   return fonts.Add(std::make_unique<CPDFType0>(fonts.nextHandle(), std::move(record), cmaps));

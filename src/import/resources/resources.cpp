@@ -34,22 +34,14 @@ CBaseResource* asResource(Import& importer, const Value& value) {
   return read(importer, value);
 }
 
-// For those that get a copy of the tables and the arrays of numbers that they refer to.
-template <auto read>
-CBaseResource* asCopyingResource(Import& importer, const Value& value) {
-  CBaseResource* resource = nullptr;
-  withCopyLimit(importer, [&] { resource = read(importer, value); });
-  return resource;
-}
-
 constexpr ResourceKindRow kResourceKinds[] = {
-    {"/ColorSpace", asCopyingResource<readColorSpaceResource>},
-    {"/ExtGState", asCopyingResource<readExtGState>},
+    {"/ColorSpace", asResource<readColorSpaceResource>},
+    {"/ExtGState", asResource<readExtGState>},
     {"/Font", asResource<readFont>},
-    {"/Pattern", asCopyingResource<readPattern>},
+    {"/Pattern", asResource<readPattern>},
     {"/Properties", asResource<readPropertyList>},
-    {"/Shading", asCopyingResource<readShading>},
-    {"/XObject", asCopyingResource<readXObject>},
+    {"/Shading", asResource<readShading>},
+    {"/XObject", asResource<readXObject>},
 };
 
 // A dictionary with an index.
@@ -140,7 +132,8 @@ const CBaseResource* readEntry(Import& importer, const ResourceKindRow& kind, co
   constexpr size_t kLongestName = 127;  // that PDF/A allows
   if (entry.key.size() > kLongestName) importer.file.Note(kFoundLongName);
   if (!entry.value && !entry.value.IsMissingObject()) return nullptr;
-  CBaseResource* resource = kind.read(importer, entry.value);
+  CBaseResource* resource = nullptr;  // each gets a copy of the tables, lists and texts that it refers to
+  withCopyLimit(importer, [&] { resource = kind.read(importer, entry.value); });
   if (!resource || isTarget(*resource, target)) return nullptr;  // a form cannot draw itself
   resource->SetInUse();
   DEDIRO::throwIfFailed(target.AddResourceAs(*resource, entry.key));

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <utility>
 
+#include "document/context.h"
 #include "document/state/handles.h"
 #include "import/document/raw_copy.h"
 #include "import/file/streams.h"
@@ -46,7 +47,7 @@ void readClassAttributes(const Dict& dict, CPDFStructClassMapArray& attributes) 
   }
 }
 
-void readAttributeObject(Import& importer, const Dict& dict, CPDFStructElemAttr& attribute) {
+void fillAttribute(Import& importer, const Dict& dict, CPDFStructElemAttr& attribute) {
   attribute.entries = readDataDict(importer, dict);
   if (!dict.IsStream()) return;
   DEDIRO::Bytes data = decodeStream(dict);
@@ -55,17 +56,29 @@ void readAttributeObject(Import& importer, const Dict& dict, CPDFStructElemAttr&
   attribute.stream->AttachBuffer(std::move(data));
 }
 
+// What cannot be read of it is missing.
+CPDFStructElemAttr* readAttribute(Import& importer, const Value& value) {
+  MapSlot<CPDFStructElemAttr> slot(importer, value);
+  if (slot.Known()) return slot.Known();
+  auto& attribute = importer.context.doc.Create<CPDFStructElemAttr>();
+  attempt([&] { fillAttribute(importer, value.AsDict(), attribute); });
+  return slot.Keep(attribute);
+}
+
 }  // namespace
 
-std::vector<std::unique_ptr<CPDFStructElemAttr>> readStructAttrs(Import& importer, const Value& value) {
-  std::vector<std::unique_ptr<CPDFStructElemAttr>> attributes;
+CPDFStructElemAttrs* readStructAttrs(Import& importer, const Value& value) {
+  MapSlot<CPDFStructElemAttrs> slot(importer, value);
+  if (slot.Known()) {
+    slot.Known()->isShared = true;
+    return slot.Known();
+  }
+  auto& attributes = importer.context.doc.Create<CPDFStructElemAttrs>();
   forEachItem(value, [&](const Value& item) {
-    if (item.IsNumber() && !attributes.empty()) attributes.back()->revision = item.Int();
-    if (!item.IsDict()) return;
-    CPDFStructElemAttr& attribute = createIn<CPDFStructElemAttr>(attributes);
-    attempt([&] { readAttributeObject(importer, item.AsDict(), attribute); });
+    if (item.IsNumber() && !attributes.items.empty()) attributes.items.back().revision = item.Int();
+    if (item.IsDict()) attributes.items.push_back({readAttribute(importer, item)});
   });
-  return attributes;
+  return slot.Keep(attributes);
 }
 
 std::vector<TStructClassName> readStructClassNames(const Value& value) {

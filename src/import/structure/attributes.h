@@ -11,7 +11,7 @@
 namespace Vidudi {
 
 // The /A and the /C of an element: one item, or an array in which a revision may follow each.
-std::vector<std::unique_ptr<CPDFStructElemAttr>> readStructAttrs(Import& importer, const Value& value);
+CPDFStructElemAttrs* readStructAttrs(Import& importer, const Value& value);
 std::vector<TStructClassName> readStructClassNames(const Value& value);
 
 void readClassMap(const Dict& classes, CPDFStructClassMap& map);

@@ -37,6 +37,36 @@ int32_t CPDFStructElemAttr::WriteObject(ObjectWriter& writer) {
   return stream && stream->GetMemSize() > 0 ? writer.WriteStreamObj(*stream) : writer.EndObj();
 }
 
+void CPDFStructElemAttrs::writeItems(DEDIRO::CStream& out) const {
+  const char* space = "[";
+  for (const Item& item : items) {
+    out.Printf("%s%u 0 R", space, item.attribute->GetNumber());
+    if (item.revision) out.Printf(" %d", *item.revision);
+    space = " ";
+  }
+  out.Write("]");
+}
+
+int32_t CPDFStructElemAttrs::WriteObject(ObjectWriter& writer) {
+  writer.BeginObjRaw(GetNumber());
+  writeItems(writer.Out());
+  return writer.EndObjRaw();
+}
+
+void CPDFStructElemAttrs::VisitParts(const PartVisitor& visit) {
+  for (const Item& item : items) visit(item.attribute);
+}
+
+void CPDFStructElemAttrs::WriteEntry(KeyWriter& keys) const {
+  if (standsAlone()) return keys.Ref("/A", this);
+  if (items.size() == 1) return keys.Ref("/A", items[0].attribute);
+  if (!items.empty()) writeItems(keys.Raw("/A"));
+}
+
+void CPDFStructElemAttrs::VisitEntry(const PartVisitor& visit) {
+  standsAlone() ? visit(this) : VisitParts(visit);
+}
+
 int32_t CPDFStructClassMapArray::WriteObject(ObjectWriter& writer) {
   ObjectDict object(writer, GetNumber());
   WriteKeys(object);

@@ -1,7 +1,7 @@
 // Attributes of structure elements, and the maps that give them and structure types a name. They come from
 // imported documents and are written as they came.
 //
-// An element has attribute objects of its own (CPDFStructElemAttr), whatever they hold, and classes: names
+// An element has attribute objects (CPDFStructElemAttr), whatever they hold, and classes: names
 // under which the class map keeps sets of the standard attributes.
 #pragma once
 
@@ -26,9 +26,30 @@ class CPDFStructElemAttr : public DEDIRO::CBaseObject {
  public:
   int32_t WriteObject(ObjectWriter& writer) override;
 
-  DataList entries;  // each key, a CPDFDataName, is followed by its value
-  std::optional<int32_t> revision;
+  DataList entries;                         // each key, a CPDFDataName, is followed by its value
   std::unique_ptr<DEDIRO::CStream> stream;  // decoded; for attribute objects that are streams
+};
+
+// The attributes of an element. A list that several of them have is an object of its own in the file.
+class CPDFStructElemAttrs : public DEDIRO::CBaseObject {
+ public:
+  struct Item {
+    CPDFStructElemAttr* attribute;
+    std::optional<int32_t> revision = {};
+  };
+
+  int32_t WriteObject(ObjectWriter& writer) override;
+  void VisitParts(const PartVisitor& visit) override;
+  // "/A" of an element, and what the element refers to by it.
+  void WriteEntry(KeyWriter& keys) const;
+  void VisitEntry(const PartVisitor& visit);
+
+  std::vector<Item> items;
+  bool isShared = false;
+
+ private:
+  void writeItems(DEDIRO::CStream& out) const;
+  bool standsAlone() const { return isShared && items.size() > 1; }
 };
 
 // The attributes that classes can have. Their place is the key of a value.

@@ -67,7 +67,7 @@ struct StructDetails {
   DEDIRO::TDualString id;
   DEDIRO::TDualString language;
   DEDIRO::TDualString title;
-  std::vector<std::unique_ptr<CPDFStructElemAttr>> attributes;
+  CPDFStructElemAttrs* attributes = nullptr;  // several elements may have them
   std::vector<TStructClassName> classes;
   std::optional<int32_t> revision;
 };

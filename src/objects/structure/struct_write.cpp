@@ -64,19 +64,6 @@ void writeKids(KeyWriter& keys, const std::vector<StructKid>& all) {
   if (several) out.Write("]");
 }
 
-void writeAttributes(KeyWriter& keys, const std::vector<std::unique_ptr<CPDFStructElemAttr>>& attributes) {
-  if (attributes.size() == 1) return keys.Ref("/A", attributes[0].get());
-  if (attributes.empty()) return;
-  DEDIRO::CStream& out = keys.Raw("/A[");
-  const char* space = "";
-  for (const auto& attribute : attributes) {
-    out.Printf("%s%u 0 R", space, attribute->GetNumber());
-    if (attribute->revision) out.Printf(" %d", *attribute->revision);
-    space = " ";
-  }
-  out.Write("]");
-}
-
 void writeClasses(KeyWriter& keys, const std::vector<TStructClassName>& classes) {
   if (classes.size() == 1) return keys.Name("/C", classes[0].name);
   if (classes.empty()) return;
@@ -94,7 +81,7 @@ int32_t CPDFStructElem::WriteObject(ObjectWriter& writer) {
   static const DEDIRO::Immortal<StructDetails> kNone;
   const StructDetails& more = details ? *details : *kNone;
   ObjectDict element(writer, GetNumber());
-  writeAttributes(element, more.attributes);
+  if (more.attributes) more.attributes->WriteEntry(element);
   element.Text("/ActualText", more.actualText);
   element.Text("/Alt", more.alternate);
   writeClasses(element, more.classes);
@@ -111,8 +98,7 @@ int32_t CPDFStructElem::WriteObject(ObjectWriter& writer) {
 }
 
 void CPDFStructElem::VisitParts(const PartVisitor& visit) {
-  if (!details) return;
-  for (const auto& attribute : details->attributes) visit(attribute.get());
+  if (details && details->attributes) details->attributes->VisitEntry(visit);
 }
 
 int32_t CPDFStructElemChildren::WriteObject(ObjectWriter& writer) {

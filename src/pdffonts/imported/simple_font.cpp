@@ -128,9 +128,8 @@ std::string_view CPDFAnsiFontBase::GetGlyphName(uint8_t code) const {
 // Decoding.
 
 // Null without one, and for one that cannot be read: the encoding then tells what the codes mean.
-const DRV_FONT::ICMap* CPDFAnsiFontBase::ParseToUnicode() const {
-  if (!toUnicode_) toUnicode_ = record_.toUnicode ? parseToUnicode(*record_.toUnicode, nullptr) : nullptr;
-  return toUnicode_->get();
+std::shared_ptr<const DRV_FONT::ICMap> CPDFAnsiFontBase::ParseToUnicode() const {
+  return record_.toUnicode ? record_.toUnicode->Read(nullptr) : nullptr;
 }
 
 void CPDFAnsiFontBase::BuildWidths() {
@@ -154,7 +153,7 @@ std::unique_ptr<SimpleProgram> CPDFAnsiFontBase::openForEncoding() const {
 // By the ToUnicode CMap, or else by the name of the glyph, or else by the encoding. That one does not know
 // better than a CMap that gives the code no letter, as browsers do for glyphs that have none.
 std::vector<std::u16string> CPDFAnsiFontBase::readTexts() const {
-  const DRV_FONT::ICMap* cmap = ParseToUnicode();
+  const auto cmap = ParseToUnicode();
   const std::unique_ptr<SimpleProgram> program = openForEncoding();
   std::vector<std::u16string> texts(kCodes);
   for (size_t i = 0; i < kCodes; ++i) {
@@ -182,7 +181,7 @@ DRV_FONT::DecodedCode CPDFAnsiFontBase::DecodeCode(std::string_view codes) const
 }
 
 float CPDFAnsiFontBase::spaceWidth() const {
-  const DRV_FONT::ICMap* cmap = ParseToUnicode();
+  const auto cmap = ParseToUnicode();
   auto code = static_cast<size_t>(cmap ? cmap->GetSpaceCode() : -1);
   const EncodingMap& characters = GetEncodingMap();
   if (code >= kCodes) code = static_cast<size_t>(std::ranges::find(characters, u' ') - characters.begin());
@@ -262,7 +261,7 @@ CPDFStreamObj* CPDFAnsiFontBase::toUnicodeToWrite() {
       if (const std::u16string& text = texts()[code]; !text.empty() && GetWidths()[code] != 0)
         meanings.emplace_back(code, text);
     }
-    const DRV_FONT::ICMap* cmap = ParseToUnicode();
+    const auto cmap = ParseToUnicode();
     if (cmap && !joinMeanings(*cmap, meanings)) return record_.toUnicode;
     ownToUnicode_ = std::make_unique<CPDFStreamObj>();
     writeToUnicodeCMap(*ownToUnicode_, meanings, CodeLength::OneByte);

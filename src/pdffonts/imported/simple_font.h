@@ -9,7 +9,6 @@
 #include <array>
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -17,6 +16,7 @@
 #include "pdffonts/encoding.h"
 #include "pdffonts/imported/imported_font.h"
 #include "pdffonts/imported/simple_program.h"
+#include "pdffonts/pdf_cmap.h"
 
 namespace Vidudi {
 
@@ -26,7 +26,7 @@ struct TImportedFontRecord {
   TPDFName name;
   CPDFEncoding* encoding = nullptr;
   CPDFFontDescriptor* descriptor = nullptr;
-  CPDFStreamObj* toUnicode = nullptr;
+  CPDFToUnicode* toUnicode = nullptr;
   uint8_t firstChar = 0;
   std::vector<float> widths;  // from the first character on, to 255 at most
 };
@@ -74,7 +74,7 @@ class CPDFAnsiFontBase : public CPDFImportedFont {
 
  private:
   void InitEncodingFromImport(int32_t& codePage, DRV_FONT::EncodingMap& characters) const;
-  const DRV_FONT::ICMap* ParseToUnicode() const;
+  std::shared_ptr<const DRV_FONT::ICMap> ParseToUnicode() const;
   std::unique_ptr<SimpleProgram> openForEncoding() const;
   std::vector<std::u16string> readTexts() const;
   const std::vector<std::u16string>& texts() const;  // of the 256 codes
@@ -84,8 +84,7 @@ class CPDFAnsiFontBase : public CPDFImportedFont {
   void storeSubset();
 
   float widthScale_;
-  mutable std::optional<std::unique_ptr<DRV_FONT::ICMap>> toUnicode_;  // read by the first text
-  mutable std::vector<std::u16string> texts_;                          // likewise
+  mutable std::vector<std::u16string> texts_;  // read by the first text
 
   // Once it is loaded.
   std::unique_ptr<SimpleProgram> program_;

@@ -29,7 +29,7 @@ struct TType0Record {
   TPDFName baseFont;
   CPDFCIDFontBase* descendant = nullptr;  // required
   TCMapRef encoding;
-  CPDFStreamObj* toUnicode = nullptr;
+  CPDFToUnicode* toUnicode = nullptr;
   bool isIdentityToUnicode = false;  // the codes are UTF-16
 };
 
