@@ -292,6 +292,10 @@ TCMapRef readCMap(Import& importer, const Value& value) {
   cmap.AttachBuffer(decodeStream(dict));
   if (dict.Has("/UseCMap")) {
     TCMapRef base = readCMap(importer, dict["/UseCMap"]);
+    for (const CPDFCMap* copied = base.cmap; copied; copied = copied->useCMap) {  // when it is read
+      importer.copyLimit->Charge(copied);
+      importer.copyLimit->Note(copied, 2 * copied->Contents().size());
+    }
     cmap.useCMap = base.cmap;
     cmap.useCMapName = std::move(base.name);
   }
