@@ -171,10 +171,7 @@ IFont& readSimpleFont(Import& importer, const Dict& dict, EFontType type, FontLi
 std::vector<TGlyphProcedure> readCharProcs(Import& importer, const Value& value) {
   require(!value.IsMissingObject() && (!value || value.IsDict()), kBadFontDictionary);
   std::vector<TGlyphProcedure> procedures;
-  const Dict glyphs = value.AsDict();
-  value.ChargeCopy();
-  value.NoteCopy(glyphs.size() * CopyLimit::kItemSize);
-  for (const auto& [name, glyph] : glyphs) {
+  for (const auto& [name, glyph] : value.AsDict()) {
     if (!glyph) continue;
     CPDFStreamObj* content = readPlainStream(importer, glyph);
     require(content, kBadFontDictionary);
@@ -239,7 +236,8 @@ IFont& readType0Font(Import& importer, const Dict& dict, FontList& fonts) {
   TType0Record record;
   dict["/BaseFont"].Get(record.baseFont);
   require(record.baseFont.text().size() > 1, kBadFontDictionary);
-  record.descendant = readCIDFont(importer, dict["/DescendantFonts"].AsArray()[0]);
+  withCopyLimit(importer,
+                [&] { record.descendant = readCIDFont(importer, dict["/DescendantFonts"].AsArray()[0]); });
   record.encoding = readCMap(importer, dict["/Encoding"]);
   const Value toUnicode = dict["/ToUnicode"];
   record.toUnicode = readToUnicode(importer, toUnicode);

@@ -34,14 +34,23 @@ CBaseResource* asResource(Import& importer, const Value& value) {
   return read(importer, value);
 }
 
+// For those that get a copy of the tables, lists and texts that they refer to. Fonts would be charged for
+// each page where they stand in its resources themselves.
+template <auto read>
+CBaseResource* asCopyingResource(Import& importer, const Value& value) {
+  CBaseResource* resource = nullptr;
+  withCopyLimit(importer, [&] { resource = read(importer, value); });
+  return resource;
+}
+
 constexpr ResourceKindRow kResourceKinds[] = {
-    {"/ColorSpace", asResource<readColorSpaceResource>},
-    {"/ExtGState", asResource<readExtGState>},
+    {"/ColorSpace", asCopyingResource<readColorSpaceResource>},
+    {"/ExtGState", asCopyingResource<readExtGState>},
     {"/Font", asResource<readFont>},
-    {"/Pattern", asResource<readPattern>},
-    {"/Properties", asResource<readPropertyList>},
-    {"/Shading", asResource<readShading>},
-    {"/XObject", asResource<readXObject>},
+    {"/Pattern", asCopyingResource<readPattern>},
+    {"/Properties", asCopyingResource<readPropertyList>},
+    {"/Shading", asCopyingResource<readShading>},
+    {"/XObject", asCopyingResource<readXObject>},
 };
 
 // A dictionary with an index.
@@ -132,8 +141,7 @@ const CBaseResource* readEntry(Import& importer, const ResourceKindRow& kind, co
   constexpr size_t kLongestName = 127;  // that PDF/A allows
   if (entry.key.size() > kLongestName) importer.file.Note(kFoundLongName);
   if (!entry.value && !entry.value.IsMissingObject()) return nullptr;
-  CBaseResource* resource = nullptr;  // each gets a copy of the tables, lists and texts that it refers to
-  withCopyLimit(importer, [&] { resource = kind.read(importer, entry.value); });
+  CBaseResource* resource = kind.read(importer, entry.value);
   if (!resource || isTarget(*resource, target)) return nullptr;  // a form cannot draw itself
   resource->SetInUse();
   DEDIRO::throwIfFailed(target.AddResourceAs(*resource, entry.key));
