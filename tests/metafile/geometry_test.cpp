@@ -82,6 +82,21 @@ TEST(PathBuffer, FlattensByLengthUpToACap) {
   }
 }
 
+TEST(PathBuffer, ManyCurvesShareAnAllowanceOfPieces) {
+  const auto piecesOf = [](int count, double length) {
+    CPathBuffer path;
+    PathMoveTo(path, {}, 0, 0);
+    for (int i = 1; i <= count; ++i) {
+      const double from = (i - 1) % 2 * length, to = i % 2 * length;
+      PathCurveTo(path, {}, from, 0, to, 0, to, 0);
+    }
+    FlattenPath(path);
+    return path.lineCount;
+  };
+  EXPECT_EQ(piecesOf(100'000, 40), 1'000'000u);
+  EXPECT_LT(piecesOf(10'000, 1e6), 1'000'000u);
+}
+
 TEST(PolygonClipper, GivesCleanContours) {
   const TPolygon diamond{{{{1, 0}, {2, 1}, {1, 2}, {0, 1}}}};
   EXPECT_EQ(ClipPolygons(poUnion, diamond, {}).contours,
@@ -121,6 +136,15 @@ std::ostream& operator<<(std::ostream& out, const TPolygon& polygon) {
     out << "]";
   }
   return out << "]";
+}
+
+TEST(PolygonClipper, TakesItsStepsFromThoseThatAreLeft) {
+  int64_t stepsLeft = 1000;
+  EXPECT_EQ(areaOf(ClipPolygons(poIntersection, {{square(0, 2)}}, {{square(1, 3)}}, &stepsLeft)), 1);
+  EXPECT_LT(stepsLeft, 1000);
+  stepsLeft = 1;
+  EXPECT_THROW(ClipPolygons(poIntersection, {{square(0, 2)}}, {{square(1, 3)}}, &stepsLeft),
+               DEDIRO::CDrvException);
 }
 
 TEST(PolygonClipper, AgreesWithShapely) {

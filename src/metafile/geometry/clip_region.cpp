@@ -65,7 +65,7 @@ void CClipRegion::AddPolygon(std::span<const TVertex> contour) {
   set(std::move(polygon), Form::Contours);
 }
 
-void CClipRegion::Combine(const CClipRegion& other, TPolygonOp operation) {
+void CClipRegion::Combine(const CClipRegion& other, TPolygonOp operation, int64_t* stepsLeft) {
   if (!other.IsSet()) return;
   if (!IsSet()) {
     *this = other;
@@ -76,7 +76,7 @@ void CClipRegion::Combine(const CClipRegion& other, TPolygonOp operation) {
     common.Intersect(PolygonBounds(*other.polygon_));
     return SetRect(common);
   }
-  set(ClipPolygons(operation, *polygon_, *other.polygon_), Form::Contours);
+  set(ClipPolygons(operation, *polygon_, *other.polygon_, stepsLeft), Form::Contours);
 }
 
 void CClipRegion::CombineRects(std::span<const TBounds> rectangles, TPolygonOp operation,
@@ -110,14 +110,14 @@ CClipRegion CClipRegion::transformed(const Matrix& upright) const {
 void CClipRegion::Offset(double dx, double dy) { *this = transformed({.e = dx, .f = dy}); }
 
 // The inside is what stays covered however the region is pushed.
-void CClipRegion::KeepFrame(double width, double height) {
+void CClipRegion::KeepFrame(double width, double height, int64_t* stepsLeft) {
   CClipRegion inside = *this;
   for (const TVertex push : {TVertex{width, 0}, TVertex{0, height}}) {
     const CClipRegion whole = inside;
-    inside.IntersectRegion(whole.transformed({.e = push.x, .f = push.y}));
-    inside.IntersectRegion(whole.transformed({.e = -push.x, .f = -push.y}));
+    inside.IntersectRegion(whole.transformed({.e = push.x, .f = push.y}), stepsLeft);
+    inside.IntersectRegion(whole.transformed({.e = -push.x, .f = -push.y}), stepsLeft);
   }
-  Combine(inside, poDifference);
+  Combine(inside, poDifference, stepsLeft);
 }
 
 void CClipRegion::AppendTo(CPathBuffer& path, const Matrix& matrix) const {

@@ -38,16 +38,18 @@ class CClipRegion {
   void AddPolygon(std::span<const TVertex> contour);
 
   // The region is the subject: a difference takes the other area out of it.
-  void Combine(const CClipRegion& other, TPolygonOp operation);
+  void Combine(const CClipRegion& other, TPolygonOp operation, int64_t* stepsLeft = nullptr);
   void CombineRects(std::span<const TBounds> rectangles, TPolygonOp operation, const DEDIRO::Matrix& matrix);
   void CombinePath(const CPathBuffer& path, InsideRule rule, TPolygonOp operation);
-  void IntersectRegion(const CClipRegion& other) { Combine(other, poIntersection); }
+  void IntersectRegion(const CClipRegion& other, int64_t* stepsLeft = nullptr) {
+    Combine(other, poIntersection, stepsLeft);
+  }
   // Leaves a region that is not set as it is.
   void IntersectRect(const TBounds& rectangle);
 
   void Offset(double dx, double dy);
   // Leaves a border along all edges: `width` wide at the upright ones, `height` at the level ones.
-  void KeepFrame(double width, double height);
+  void KeepFrame(double width, double height, int64_t* stepsLeft = nullptr);
 
   // Appends the contours as closed subpaths.
   void AppendTo(CPathBuffer& path, const DEDIRO::Matrix& matrix) const;

@@ -19,6 +19,9 @@ namespace {
 
 constexpr double kUnitsPerPiece = 4;  // of a flattened curve
 constexpr double kMaxPieces = 4096;
+// What the curves of a path may have together. A map has about two for each.
+constexpr double kFreePieces = 1 << 19;
+constexpr double kPiecesPerCurve = 16;
 
 struct Operator {
   std::string_view text;
@@ -51,38 +54,62 @@ void walk(const CPathBuffer& path, Visitor visit) {
 
 double distance(Point a, Point b) { return std::hypot(b.x - a.x, b.y - a.y); }
 
+struct Curve {
+  Point start, first, second, end;
+
+  Curve(Point from, PathOp op, std::span<const Point> points)
+      : start(from),
+        first(op == PathOp::CurveV ? from : points[0]),
+        second(op == PathOp::CurveV ? points[0] : points[1]),
+        end(points.back()) {}
+
+  double Pieces(double magnification) const {
+    const double length = distance(start, first) + distance(first, second) + distance(second, end);
+    return std::fmin(std::fmax(length * magnification / kUnitsPerPiece, 2), kMaxPieces);
+  }
+};
+
 // Calls `visit` with the end of each straight piece of a curve.
 template <class Visitor>
-void flattenCurve(Point start, PathOp op, std::span<const Point> points, double magnification,
-                  Visitor visit) {
-  const Point first = op == PathOp::CurveV ? start : points[0];
-  const Point second = op == PathOp::CurveV ? points[0] : points[1];
-  const Point end = points.back();
-  const double length = distance(start, first) + distance(first, second) + distance(second, end);
-  const auto pieces =
-      static_cast<int32_t>(std::fmin(std::fmax(length * magnification / kUnitsPerPiece, 2), kMaxPieces));
-
+void flattenCurve(const Curve& c, double pieces, Visitor visit) {
   DEDIRO::TBezierFlattener curve;
-  InitBezierFlattenerN(curve, pieces, start.x, start.y, first.x, first.y, second.x, second.y, end.x, end.y);
+  InitBezierFlattenerN(curve, static_cast<int32_t>(std::fmax(pieces, 2)), c.start.x, c.start.y, c.first.x,
+                       c.first.y, c.second.x, c.second.y, c.end.x, c.end.y);
   Point point;
   NextBezierPoint(curve, point.x, point.y);
   while (NextBezierPoint(curve, point.x, point.y) == 1) visit(point);
 }
 
-// Calls `visit` with each operator, every curve as lines, and with the point where it begins.
+// Calls `visit` with each operator, the point where it begins, and its points.
 template <class Visitor>
-void walkFlat(const CPathBuffer& path, double magnification, Visitor visit) {
+void walkFrom(const CPathBuffer& path, Visitor visit) {
   Point current, subpathStart;
   walk(path, [&](PathOp op, std::span<const Point> points) {
-    if (op <= PathOp::Curve) {
-      return flattenCurve(current, op, points, magnification, [&](Point point) {
-        visit(PathOp::Line, std::exchange(current, point), std::span<const Point>(&point, 1));
-      });
-    }
     visit(op, current, points);
     if (op == PathOp::Move || op == PathOp::Rectangle) subpathStart = points[0];
-    current = op == PathOp::Line ? points[0] : subpathStart;
+    current = op < PathOp::Rectangle ? points.back() : subpathStart;
   });
+}
+
+// The same with every curve as lines. They get `share` of the pieces that their length asks for.
+template <class Visitor>
+void walkFlat(const CPathBuffer& path, double magnification, double share, Visitor visit) {
+  walkFrom(path, [&](PathOp op, Point from, std::span<const Point> points) {
+    if (op > PathOp::Curve) return visit(op, from, points);
+    const Curve curve(from, op, points);
+    flattenCurve(curve, share * curve.Pieces(magnification), [&](Point point) {
+      visit(PathOp::Line, std::exchange(from, point), std::span<const Point>(&point, 1));
+    });
+  });
+}
+
+// Long curves by the thousand would take all memory.
+double affordableShare(const CPathBuffer& path, double magnification) {
+  double pieces = 0;
+  walkFrom(path, [&](PathOp op, Point from, std::span<const Point> points) {
+    if (op <= PathOp::Curve) pieces += Curve(from, op, points).Pieces(magnification);
+  });
+  return std::fmin(1, (kFreePieces + kPiecesPerCurve * static_cast<double>(path.curveCount)) / pieces);
 }
 
 }  // namespace
@@ -191,7 +218,7 @@ int32_t WritePathAndPaint(const CPathBuffer& path, DEDIRO::CStream& out, std::st
 
 bool PathBoundingBox(const CPathBuffer& path, const TBounds* clip, TBounds& box) {
   if (path.Segments() == 0) return false;
-  walkFlat(path, 1, [&](PathOp op, Point from, std::span<const Point> points) {
+  walkFlat(path, 1, 1, [&](PathOp op, Point from, std::span<const Point> points) {
     if (op == PathOp::Move) return;
     if (op == PathOp::Line) box.Add(from);
     for (const Point& point : points) box.Add(point);
@@ -204,17 +231,18 @@ void FlattenPath(CPathBuffer& path, double magnification) {
   if (path.curveCount == 0) return;
   const Matrix same;
   CPathBuffer flat;
-  walkFlat(path, magnification, [&](PathOp op, Point, std::span<const Point> points) {
-    if (op == PathOp::Close) return PathClose(flat);
-    if (op == PathOp::Line) return PathLineTo(flat, same, points[0].x, points[0].y);
-    if (op == PathOp::Move) return PathMoveTo(flat, same, points[0].x, points[0].y);
-    PathClose(flat);
-    PathMoveTo(flat, same, points[0].x, points[0].y);
-    PathLineTo(flat, same, points[0].x, points[1].y);
-    PathLineTo(flat, same, points[1].x, points[1].y);
-    PathLineTo(flat, same, points[1].x, points[0].y);
-    PathClose(flat);
-  });
+  walkFlat(path, magnification, affordableShare(path, magnification),
+           [&](PathOp op, Point, std::span<const Point> points) {
+             if (op == PathOp::Close) return PathClose(flat);
+             if (op == PathOp::Line) return PathLineTo(flat, same, points[0].x, points[0].y);
+             if (op == PathOp::Move) return PathMoveTo(flat, same, points[0].x, points[0].y);
+             PathClose(flat);
+             PathMoveTo(flat, same, points[0].x, points[0].y);
+             PathLineTo(flat, same, points[0].x, points[1].y);
+             PathLineTo(flat, same, points[1].x, points[1].y);
+             PathLineTo(flat, same, points[1].x, points[0].y);
+             PathClose(flat);
+           });
   path = std::move(flat);
 }
 

@@ -73,7 +73,8 @@ int32_t WritePathAndPaint(const CPathBuffer& path, DEDIRO::CStream& out, std::st
 bool PathBoundingBox(const CPathBuffer& path, const TBounds* clip, TBounds& box);
 
 // Leaves moves, lines and closes only. A path without curves stays as it is, with its rectangles. A path that
-// will be shown `magnification` times as large gets that many times the pieces.
+// will be shown `magnification` times as large gets that many times the pieces. Where all curves together are
+// longer than any drawing needs, the pieces are longer too.
 void FlattenPath(CPathBuffer& path, double magnification = 1);
 
 }  // namespace Vidudi

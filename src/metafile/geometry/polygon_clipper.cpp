@@ -20,6 +20,7 @@ constexpr double kMaxCoordinate = 1e100;  // products of two stay finite
 constexpr int64_t kFreeSteps = 20'000'000;
 constexpr int64_t kStepsPerEdge = 64;
 constexpr int64_t kStepsPerCrossing = 32;
+constexpr int64_t kStepsToSort = 50;  // an edge, or a segment of the result
 
 // How often the contours of the subject and of the clip polygon wind round a place.
 struct Winding {
@@ -67,6 +68,7 @@ class Sweep {
   // Contours that do not touch `limit`, when there is one, cannot change the result.
   void AddEdges(const TPolygon& polygon, Winding unit, const TBounds* limit);
   std::vector<Segment> Run();
+  int64_t StepsTaken() const { return stepsTaken_; }
 
  private:
   struct Crossing {
@@ -95,7 +97,7 @@ class Sweep {
   std::vector<Bundle> below_, above_;  // from left to right, on the two sides of the stop
   std::priority_queue<Crossing> crossings_;
   std::vector<Segment> boundary_;
-  int64_t stepsLeft_ = kFreeSteps;
+  int64_t stepsTaken_ = 0, mostSteps_ = kFreeSteps;
 };
 
 void Sweep::AddEdges(const TPolygon& polygon, Winding unit, const TBounds* limit) {
@@ -118,7 +120,8 @@ void Sweep::AddEdges(const TPolygon& polygon, Winding unit, const TBounds* limit
 }
 
 std::vector<Segment> Sweep::Run() {
-  stepsLeft_ += kStepsPerEdge * std::ssize(edges_);
+  stepsTaken_ = kStepsToSort * std::ssize(edges_);
+  mostSteps_ += kStepsPerEdge * std::ssize(edges_) + stepsTaken_;
   std::stable_sort(edges_.begin(), edges_.end(),
                    [](const Edge& a, const Edge& b) { return a.bottom.y < b.bottom.y; });
   std::vector<double> stops;
@@ -133,6 +136,7 @@ std::vector<Segment> Sweep::Run() {
     crossBundles(stops[i], top);
     std::swap(below_, above_);
   }
+  stepsTaken_ += kStepsToSort * std::ssize(boundary_);
   return std::move(boundary_);
 }
 
@@ -253,8 +257,8 @@ void Sweep::endStretch(const Bundle& bundle, TVertex at) {
 }
 
 void Sweep::spend(int64_t steps) {
-  stepsLeft_ -= steps;
-  if (stepsLeft_ < 0) throw DEDIRO::CDrvException(kTooEntangled);
+  stepsTaken_ += steps;
+  if (stepsTaken_ > mostSteps_) throw DEDIRO::CDrvException(kTooEntangled);
 }
 
 bool isStraight(TVertex a, TVertex b, TVertex c) {
@@ -325,14 +329,17 @@ TBounds PolygonBounds(const TPolygon& polygon) {
   return bounds;
 }
 
-TPolygon ClipPolygons(TPolygonOp operation, const TPolygon& subject, const TPolygon& clip) {
+TPolygon ClipPolygons(TPolygonOp operation, const TPolygon& subject, const TPolygon& clip,
+                      int64_t* stepsLeft) {
   const TBounds subjectBounds = PolygonBounds(subject);
   const TBounds clipBounds = PolygonBounds(clip);
   const bool staysInSubject = operation == poIntersection || operation == poDifference;
   Sweep sweep(operation, subject.rule, clip.rule);
   sweep.AddEdges(subject, {.subject = 1}, operation == poIntersection ? &clipBounds : nullptr);
   sweep.AddEdges(clip, {.clip = 1}, staysInSubject ? &subjectBounds : nullptr);
-  return joinSegments(sweep.Run());
+  std::vector<Segment> boundary = sweep.Run();
+  if (stepsLeft && (*stepsLeft -= sweep.StepsTaken()) < 0) throw DEDIRO::CDrvException(kTooEntangled);
+  return joinSegments(std::move(boundary));
 }
 
 }  // namespace Vidudi

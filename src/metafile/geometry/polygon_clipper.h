@@ -36,7 +36,9 @@ TBounds PolygonBounds(const TPolygon& polygon);
 
 // A difference is the subject without the clip polygon. Contours with a vertex that is not finite, or far
 // beyond any page, are left out. Throws kTooEntangled where the work would be out of all proportion to the
-// size of the polygons.
-TPolygon ClipPolygons(TPolygonOp operation, const TPolygon& subject, const TPolygon& clip);
+// size of the polygons, or where it takes more than `stepsLeft`, from which it is taken off: one drawing may
+// clip a large area again and again.
+TPolygon ClipPolygons(TPolygonOp operation, const TPolygon& subject, const TPolygon& clip,
+                      int64_t* stepsLeft = nullptr);
 
 }  // namespace Vidudi

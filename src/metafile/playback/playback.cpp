@@ -13,6 +13,8 @@ constexpr double kLeastDashPeriod = 0.001;
 constexpr double kLongestDash = 1e6;
 constexpr int64_t kFreeClipBytes = 16 << 20;
 constexpr int64_t kClipBytesPerByte = 16;  // of the records
+constexpr int64_t kFreeClipSteps = 500'000'000;
+constexpr int64_t kClipStepsPerByte = 250;
 
 }  // namespace
 
@@ -24,6 +26,7 @@ Playback::Playback(Context& context, const Frame& pictureFrame, std::span<const 
       fonts(context, frame.flags),
       output(page, resources.ColorKind(), resources.BlackAndWhite(), frame.Picture()),
       objects(frame.handleCount),
+      clipStepsLeft(kFreeClipSteps + kClipStepsPerByte * std::ssize(recordBytes)),
       out_(page.content),
       clipBytesLeft_(kFreeClipBytes + kClipBytesPerByte * std::ssize(recordBytes)) {
   const Point size{frame.bounds.right - frame.bounds.left, frame.bounds.bottom - frame.bounds.top};

@@ -72,6 +72,7 @@ class Playback {
   bool isInBracket = false;
   bool isWidened = false;
   bool hasPlusRecords = false;
+  int64_t clipStepsLeft;  // for the areas of all clips and frames
   std::vector<PathText> pathTexts;
   Figure* caught = nullptr;               // takes the closed figure that would be painted
   const uint8_t* mergedBitmap = nullptr;  // a record to come that was drawn together with its mask

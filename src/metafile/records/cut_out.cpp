@@ -104,7 +104,7 @@ void SetRop2(Playback& play, const Record& record) {
   CClipRegion region;
   FlattenPath(shape->path, std::max(play.frame.sizeScale.x, play.frame.sizeScale.y));
   region.SetPath(std::move(shape->path), shape->rule);
-  play.dc.clipRegion.IntersectRegion(region);
+  play.dc.clipRegion.IntersectRegion(region, &play.clipStepsLeft);
   play.ApplyClip(Playback::ClipChange::Narrower);
   playPart(play, steps->visible);
   play.StrokeDrawingPath();

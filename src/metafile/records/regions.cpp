@@ -48,7 +48,7 @@ void combineClip(Playback& play, const CClipRegion& region, uint32_t mode) {
     clip = region;
   } else {
     if (mode != RGN_AND) clip = orWholePicture(play, clip);
-    clip.Combine(orWholePicture(play, region), kOperations[mode - RGN_AND]);
+    clip.Combine(orWholePicture(play, region), kOperations[mode - RGN_AND], &play.clipStepsLeft);
   }
   play.ApplyClip(mode == RGN_AND || mode == RGN_DIFF ? Playback::ClipChange::Narrower
                                                      : Playback::ClipChange::Other);
@@ -109,7 +109,7 @@ void OffsetClipRgn(Playback& play, const Record& record) {
 // What is visible stays the same.
 void SetMetaRgn(Playback& play, const Record&) {
   if (!play.dc.clipRegion.IsSet()) return play.Comment("No region exist!");
-  play.dc.metaRegion.IntersectRegion(play.dc.clipRegion);
+  play.dc.metaRegion.IntersectRegion(play.dc.clipRegion, &play.clipStepsLeft);
   play.dc.clipRegion.Reset();
 }
 
@@ -132,7 +132,7 @@ void FrameRgn(Playback& play, const Record& record) {
   if (!bounds.HasArea() || !SelectBrush(play, record.Word(28))) return;
   const Point border = record.ReadPoint(32);
   if (2 * border.x > bounds.Width() || 2 * border.y > bounds.Height()) return;
-  frame.KeepFrame(border.x, border.y);
+  frame.KeepFrame(border.x, border.y, &play.clipStepsLeft);
   frame.AppendTo(play.drawingPath, play.OutputMatrix());
   play.FillPath(play.drawingPath, play.dc.brush, play.dc.fillRule);
 }
