@@ -13,8 +13,9 @@ namespace DEDIRO {
 namespace {
 
 constexpr uint8_t kKeyTolerance = 3;
-constexpr uint32_t kWorthScaling = 20;         // pixels above 105 % of the wanted size
-constexpr uint32_t kLongestGrownSide = 65500;  // what a JPEG can have
+constexpr uint32_t kWorthScaling = 20;          // pixels above 105 % of the wanted size
+constexpr uint32_t kLongestGrownSide = 65500;   // what a JPEG can have
+constexpr uint64_t kMostGrownPixels = 1 << 24;  // a whole page
 
 // A length of 0 follows from the other one, -1 is that of the pixels.
 void fitLengths(double& width, double& height, double pixelWidth, double pixelHeight) {
@@ -183,6 +184,8 @@ std::optional<CImage::PixelSize> CImage::CalcResampleSize(const PlacedSize& size
                             wantedPixels(height, size.resolution, source_.height)};
   if (!isWorthScaling(source_.width, wanted.width) && !isWorthScaling(source_.height, wanted.height))
     return {};
+  const uint64_t pixels = uint64_t{wanted.width} * wanted.height;
+  if (pixels > std::max(kMostGrownPixels, uint64_t{source_.width} * source_.height)) return {};
   return wanted;
 }
 

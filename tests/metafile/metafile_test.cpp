@@ -349,6 +349,24 @@ Words blitted(const Words& bitmap, int64_t operation, const Words& size = {2, 2}
          size + bitmap;
 }
 
+// A brush of 512 by 512 pixels, painting in one colour after the other.
+Metafile paintedInColors(int64_t count) {
+  const int64_t side = 512, rows = side * side / 8;
+  Words bitmap = {40, side, side, 0x010001, 0, 0, 0, 0, 0, 0, 0, kWhite};
+  bitmap.resize(bitmap.size() + static_cast<size_t>(rows / 4));
+  Metafile picture;
+  picture.Use(kMonoBrush, Words{0, 32, 48, 80, rows} + bitmap);
+  for (int64_t i = 0; i < count; ++i) picture.Add(kTextColor, {i}).Add(kRectangle, {0, 0, 50, 50});
+  return picture;
+}
+
+TEST(Metafile, StoresABrushInAsManyColorsAsTheSizeOfTheFileExplains) {
+  Sheet sheet;
+  EXPECT_TRUE(sheet.Insert(paintedInColors(100)));
+  EXPECT_FALSE(sheet.Insert(paintedInColors(2000)));
+  EXPECT_PRED2(has, sheet.pdf.TakeErrors(), "Out of memory!");
+}
+
 TEST(Metafile, AnEntangledClipCostsThePictureAndNotTheDocument) {
   Words star;
   for (int64_t i = 0; i < 3000; ++i) star.insert(star.end(), {i * i * 7919 % 30011, i % 2 * 30000});

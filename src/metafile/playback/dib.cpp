@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <memory>
 
 #include "foundation/stream.h"
 #include "images/formats/bmp.h"
@@ -62,6 +63,16 @@ DIBFormat ReadDIBFormat(const DIB& dib) {
   DEDIRO::CDIBDecoder decoder;
   DEDIRO::throwIfFailed(decoder.ReadHeader(stream, 0));
   return {decoder.Image().width, decoder.Image().height, decoder.Image().bitsPerPixel};
+}
+
+uint64_t UnpackedSizeOf(std::span<const uint8_t> joined) {
+  DEDIRO::CStream stream(1);
+  stream.SetBuffer(joined.data(), std::ssize(joined));
+  std::unique_ptr<DEDIRO::IDecoder> decoder = std::make_unique<DEDIRO::CDIBDecoder>();
+  DEDIRO::throwIfFailed(DEDIRO::OpenEmbeddedImage(stream, decoder));
+  DEDIRO::throwIfFailed(decoder->ReadHeader(stream, 1));
+  const DEDIRO::TImageBuffer& image = decoder->Image();
+  return DEDIRO::pixelBytes(image.width, image.height, image.bitsPerPixel);
 }
 
 }  // namespace Vidudi::emf

@@ -26,4 +26,8 @@ struct DIBFormat {
 // Throws for a header that the decoder refuses.
 DIBFormat ReadDIBFormat(const DIB& dib);
 
+// How much room the pixels take once they are unpacked, of a JPEG or PNG inside too. `joined` is the bitmap
+// in one piece.
+uint64_t UnpackedSizeOf(std::span<const uint8_t> joined);
+
 }  // namespace Vidudi::emf

@@ -22,7 +22,7 @@ Playback::Playback(Context& context, const Frame& pictureFrame, std::span<const 
                    CPDFPage& page)
     : frame(pictureFrame),
       records(recordBytes),
-      resources(context),
+      resources(context, recordBytes.size()),
       fonts(context, frame.flags),
       output(page, resources.ColorKind(), resources.BlackAndWhite(), frame.Picture()),
       objects(frame.handleCount),

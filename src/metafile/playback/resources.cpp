@@ -22,6 +22,12 @@ namespace {
 
 constexpr double kLargestCell = 14400;  // as large as a page can be
 
+// What all pictures and brushes of a metafile may take, unpacked.
+constexpr int64_t kFreePixelBytes = 512 << 20;
+constexpr int64_t kPixelBytesPerByte = 128;  // of the records
+constexpr uint64_t kBestPacking = 1024;      // a damaged size that claims more costs nothing
+constexpr uint64_t kCostOfStored = 16;  // pixels go when they are packed; what is packed already may stay
+
 ImageList::Key keyOf(const TEMFImage& image) {
   const DEDIRO::TEMFBitmap& r = image.record;
   const DEDIRO::TCropRect crop = image.crop.value_or(DEDIRO::TCropRect());
@@ -30,12 +36,24 @@ ImageList::Key keyOf(const TEMFImage& image) {
                   image.dib.info, image.dib.bits);
 }
 
+}  // namespace
+
+Resources::Resources(Context& context, size_t recordBytes)
+    : context_(context),
+      pixelBytesLeft_(kFreePixelBytes + kPixelBytesPerByte * static_cast<int64_t>(recordBytes)) {}
+
+// A few bytes can stand for a blank sheet, and one brush can be selected with any number of colours.
+void Resources::spend(uint64_t pixelBytes) {
+  pixelBytesLeft_ -= static_cast<int64_t>(pixelBytes);
+  if (pixelBytesLeft_ < 0) throw DEDIRO::CDrvException(kTooEntangled);
+}
+
 // Finds the image in the document's list, or makes it.
-CPDFImage& imageOf(Context& context, const TEMFImage& source, CPDFImage* mask) {
-  Document& doc = context.doc;
-  const int32_t colorKind = doc.gState.fillColor.kind;
+CPDFImage& Resources::imageOf(const TEMFImage& source, CPDFImage* mask) {
+  Document& doc = context_.doc;
+  const int32_t colorKind = ColorKind();
   DEDIRO::TEMFBitmap record = source.record;
-  DEDIRO::ImageSettings settings = imageSettingsOf(context, colorKind);
+  DEDIRO::ImageSettings settings = imageSettingsOf(context_, colorKind);
   settings.useTransparency = record.isTransparent && !mask;
   settings.transparentColor = record.transparentColor;
   // A mask and a transparent colour have to stay exactly what they are.
@@ -43,22 +61,25 @@ CPDFImage& imageOf(Context& context, const TEMFImage& source, CPDFImage* mask) {
   if (isExact && ReadDIBFormat(source.dib).bitsPerPixel != 1) settings.compression = cfFlate;
 
   const DEDIRO::PlacedSize size{record.width, record.height,
-                                static_cast<double>(context.settings.images.resolution)};
+                                static_cast<double>(context_.settings.images.resolution)};
   const ImageList::Key key = ImageKey(keyOf(source), mask, colorKind, settings.compression,
                                       settings.jpegQuality, settings.defBitsPerPixel, settings.allowResample);
   if (CPDFImage* known = doc.images.list.FindSource(key, size)) return *known;
 
   std::vector<uint8_t> room;
   record.bitmap = source.dib.Joined(room);
+  const uint64_t stored = record.bitmap.size(), claimed = UnpackedSizeOf(record.bitmap);
+  const uint64_t held = std::min(claimed, kBestPacking * stored);
+  spend(held + kCostOfStored * stored);
   auto image = std::make_unique<CPDFImage>(settings, doc.swapFile.get(), &doc.images.store);
-  image->CreateResName("IM", context.names);
+  image->CreateResName("IM", context_.names);
   image->LoadFromDIBRecord(record, size.resolution, colorKind, source.crop ? &*source.crop : nullptr);
+  const DEDIRO::TImageBuffer& scaled = image->buffer;  // a narrow picture may have grown
+  spend(claimed - held + DEDIRO::pixelBytes(scaled.width, scaled.height, scaled.bitsPerPixel));
   if (mask) mask->SetMaskOf(*image);
   return *doc.images.list.Find(
       doc.images.list.Add(ImageKey(key, size.width, size.height), key, std::move(image)));
 }
-
-}  // namespace
 
 int32_t Resources::ColorKind() const { return context_.doc.gState.fillColor.kind; }
 
@@ -68,7 +89,7 @@ TEMFOutput::BlackAndWhite Resources::BlackAndWhite() const {
 }
 
 CPDFImage& Resources::Image(const TEMFImage& image, const TEMFImage* mask) {
-  return imageOf(context_, image, mask ? &imageOf(context_, *mask, nullptr) : nullptr);
+  return imageOf(image, mask ? &imageOf(*mask, nullptr) : nullptr);
 }
 
 CBaseResource* Resources::Opacity(double opacity) {

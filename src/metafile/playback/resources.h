@@ -29,7 +29,7 @@ struct TEMFImage {
 
 class Resources {
  public:
-  explicit Resources(Context& context) : context_(context) {}
+  Resources(Context& context, size_t recordBytes);
 
   // How the document wants its colours.
   int32_t ColorKind() const;
@@ -50,9 +50,12 @@ class Resources {
                                        std::span<const uint8_t> palette, Point scale);
 
  private:
+  CPDFImage& imageOf(const TEMFImage& source, CPDFImage* mask);
+  void spend(uint64_t pixelBytes);
   DEDIRO::CBaseResource* tile(TEMFImage image, Point scale);
 
   Context& context_;
+  int64_t pixelBytesLeft_;
   // Spares the digest of a brush that paints again: by its bitmap, the palette and the two colours.
   std::map<std::tuple<const uint8_t*, const uint8_t*, uint32_t, uint32_t>, DEDIRO::CBaseResource*> brushes_;
 };
