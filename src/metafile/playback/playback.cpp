@@ -15,6 +15,7 @@ constexpr int64_t kFreeClipBytes = 16 << 20;
 constexpr int64_t kClipBytesPerByte = 16;  // of the records
 constexpr int64_t kFreeClipSteps = 500'000'000;
 constexpr int64_t kClipStepsPerByte = 250;
+constexpr int64_t kStepsPerLine = 50;  // of a path that becomes an area
 
 }  // namespace
 
@@ -134,6 +135,15 @@ LineStyle Playback::LineStyleOf(const Pen& pen) {
   const double period = std::accumulate(style.dash.begin(), style.dash.end(), 0.0);
   if (!std::isfinite(period) || period < kLeastDashPeriod) style.dash.clear();
   return style;
+}
+
+CClipRegion Playback::RegionOf(CPathBuffer path, InsideRule rule) {
+  FlattenPath(path, std::max(frame.sizeScale.x, frame.sizeScale.y));
+  clipStepsLeft -= kStepsPerLine * static_cast<int64_t>(path.lineCount);
+  if (clipStepsLeft < 0) throw DEDIRO::CDrvException(kTooEntangled);
+  CClipRegion region;
+  region.SetPath(std::move(path), rule);
+  return region;
 }
 
 void Playback::ApplyClip(ClipChange change) {

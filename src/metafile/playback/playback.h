@@ -72,7 +72,7 @@ class Playback {
   bool isInBracket = false;
   bool isWidened = false;
   bool hasPlusRecords = false;
-  int64_t clipStepsLeft;  // for the areas of all clips and frames
+  int64_t clipStepsLeft;  // of work on the areas of all clips and frames
   std::vector<PathText> pathTexts;
   Figure* caught = nullptr;               // takes the closed figure that would be painted
   const uint8_t* mergedBitmap = nullptr;  // a record to come that was drawn together with its mask
@@ -114,6 +114,8 @@ class Playback {
   Ink InkOf(const Brush& brush);
   LineStyle LineStyleOf(const Pen& pen);
 
+  // The area of a path, in the coordinates of the output. Throws kTooEntangled when the steps are used up.
+  CClipRegion RegionOf(CPathBuffer path, InsideRule rule);
   // After a change of the regions. A narrower clip can lie inside the one that is written.
   enum class ClipChange { Narrower, Other };
   void ApplyClip(ClipChange change);

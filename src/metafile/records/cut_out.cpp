@@ -101,10 +101,7 @@ void SetRop2(Playback& play, const Record& record) {
 
   const CClipRegion clip = play.dc.clipRegion;
   const uint64_t clipNumber = play.dc.clipNumber;
-  CClipRegion region;
-  FlattenPath(shape->path, std::max(play.frame.sizeScale.x, play.frame.sizeScale.y));
-  region.SetPath(std::move(shape->path), shape->rule);
-  play.dc.clipRegion.IntersectRegion(region, &play.clipStepsLeft);
+  play.dc.clipRegion.IntersectRegion(play.RegionOf(std::move(shape->path), shape->rule), &play.clipStepsLeft);
   play.ApplyClip(Playback::ClipChange::Narrower);
   playPart(play, steps->visible);
   play.StrokeDrawingPath();

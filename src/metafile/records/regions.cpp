@@ -1,5 +1,6 @@
 // The records that change the clip, and those that paint a region.
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "metafile/records/handlers.h"
@@ -80,11 +81,7 @@ void SelectClipPath(Playback& play, const Record& record) {
   play.isInBracket = false;
   const uint32_t mode = record.Word(8);
   if (play.bracketPath.Segments() >= 2) {
-    CClipRegion region;
-    FlattenPath(play.bracketPath, std::max(play.frame.sizeScale.x, play.frame.sizeScale.y));
-    region.SetPath(play.bracketPath, play.dc.fillRule);
-    PathReset(play.bracketPath);
-    combineClip(play, region, mode);
+    combineClip(play, play.RegionOf(std::exchange(play.bracketPath, {}), play.dc.fillRule), mode);
   } else if (mode == RGN_COPY && !play.pathTexts.empty()) {
     combineClip(play, {}, mode);
   }
