@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -72,6 +73,22 @@ TEST(Values, AreReadInPlaceAndBehindReferences) {
   EXPECT_EQ(dict["/KK"].Int(), 7);
   EXPECT_FALSE(dict["/L"]) << "a reference to itself";
   EXPECT_FALSE(dict["/Size"]) << "a key of the trailer";
+}
+
+TEST(Values, OfLargeDictionariesAreFoundLikeOthers) {
+  std::string entries = "/A 1/B#43 2/D 3/D 4";
+  for (int i = 0; i < 500; ++i) entries += "/K" + std::to_string(i) + ' ' + std::to_string(i);
+  const CPDFFile file = open(withObjects({"<<" + entries + "/BC 5/E#20F 6>>"}));
+  for (int look = 0; look < 2; ++look) {
+    const Dict dict = file.GetObject(4).AsDict();
+    EXPECT_EQ(dict.size(), 506u);
+    EXPECT_EQ(dict.At(505).key, "/E#20F");
+    for (const auto& [key, number] : std::map<std::string, int32_t>{
+             {"/A", 1}, {"/BC", 5}, {"/D", 4}, {"/E F", 6}, {"/E#20F", 6}, {"/K499", 499}}) {
+      EXPECT_EQ(dict[key].Int(), number) << key;
+    }
+    EXPECT_FALSE(dict.Has("/K500"));
+  }
 }
 
 TEST(Values, EndWithTheirObject) {

@@ -72,6 +72,7 @@ void ObjectFile::Parse(const Password& password) {
   setPlaces(std::move(references.places));
   decryption_ = readEncryptDict(*this, password);
   objStreams_.clear();  // none that was opened without the key
+  knownPlaces_ = std::make_unique<KnownPlaces>();
   if (TrailerEntry("/Root").ObjectNumber() == 0) throw CDrvException(kBadTrailer);
 }
 

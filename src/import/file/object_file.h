@@ -76,6 +76,9 @@ class ObjectFile {
   // Keys that a file writes with needless escapes, as all others are written.
   std::string_view KeepKey(std::string key) const { return *keys_.insert(std::move(key)).first; }
 
+  // Null until the file has been parsed: objects may still get other bounds.
+  KnownPlaces* GetKnownPlaces() const { return knownPlaces_.get(); }
+
   void Note(Finding finding) const { findings_ |= finding; }
   uint32_t GetDocFlags() const { return findings_; }
 
@@ -100,6 +103,7 @@ class ObjectFile {
   std::unique_ptr<Decryption> decryption_;
   mutable std::unordered_map<uint32_t, std::unique_ptr<TObjStream>> objStreams_;
   mutable std::unordered_set<std::string> keys_;
+  std::unique_ptr<KnownPlaces> knownPlaces_;
   mutable uint32_t streamsBeingLoaded_ = 0;
   mutable uint32_t findings_ = 0;
   mutable CopyLimit* copyLimit_ = nullptr;

@@ -7,7 +7,6 @@
 #include "foundation/syntax/name.h"
 #include "foundation/syntax/scan.h"
 #include "foundation/text/chars.h"
-#include "import/file/copy_limit.h"
 #include "import/file/decryption.h"
 #include "import/file/object_file.h"
 
@@ -17,7 +16,8 @@ namespace {
 using namespace DEDIRO;
 using Cursor = const uint8_t*;
 
-constexpr size_t kLongestName = 127;  // that old readers take, with its "/"
+constexpr size_t kLongestName = 127;    // that old readers take, with its "/"
+constexpr ptrdiff_t kLargeText = 1024;  // of an array or a dictionary whose parts the file remembers
 
 std::string_view textBetween(Cursor begin, Cursor end) { return charsOf({begin, end}); }
 
@@ -56,6 +56,12 @@ Cursor skipValue(Cursor p, Cursor end) {
 
 // An array or a dictionary that is never closed ends with its object.
 bool endsObject(Cursor p, Cursor end) { return p >= end || (*p == 'e' && IsKeyword("endobj", p, end)); }
+
+template <class Places>
+const Places* findPlaces(const std::unordered_map<const void*, Places>& known, const Value& value) {
+  const auto found = known.find(value.Identity());
+  return found == known.end() ? nullptr : &found->second;
+}
 
 template <class T, class Source>
 bool store(T& target, Source&& value) {
@@ -202,7 +208,7 @@ Array Value::AsArray() const { return Array(*this); }
 Value Value::operator[](std::string_view key) const { return AsDict()[key]; }
 
 std::optional<std::array<double, 4>> Value::Rect() const {
-  const std::vector<double> n = Numbers();
+  const std::vector<double> n = Numbers(4);
   if (n.size() < 4) return std::nullopt;
   return std::array{n[0], n[1], n[2], n[3]};
 }
@@ -215,13 +221,13 @@ std::optional<std::array<double, 4>> Value::OrderedRect() const {
 }
 
 std::optional<Matrix> Value::Matrix() const {
-  const std::vector<double> n = Numbers();
+  const std::vector<double> n = Numbers(6);
   if (n.size() < 6) return std::nullopt;
   return DEDIRO::Matrix{n[0], n[1], n[2], n[3], n[4], n[5]};
 }
 
 std::optional<DeviceColor> Value::Color() const {
-  const std::vector<double> n = Numbers();
+  const std::vector<double> n = Numbers(4);
   if (n.size() == 1) return DeviceColor{esDeviceGray, colorByte(n[0])};
   if (n.size() == 3) return DeviceColor{esDeviceRGB, *RGBColor()};
   if (n.size() < 4) return std::nullopt;
@@ -231,7 +237,7 @@ std::optional<DeviceColor> Value::Color() const {
 
 std::optional<uint32_t> Value::RGBColor() const {
   if (!IsArray()) return std::nullopt;
-  std::vector<double> n = Numbers();
+  std::vector<double> n = Numbers(3);
   n.resize(3);
   return PackRGB(colorByte(n[0]), colorByte(n[1]), colorByte(n[2]));
 }
@@ -284,26 +290,43 @@ bool Value::Get(std::vector<double>& target) const {
 Array::Array(const Value& value) : holder_(value.holder_) {
   if (!value.IsArray()) return;
   value.ChargeCopy();
+  KnownPlaces* const known = holder_.file->GetKnownPlaces();
+  known_ = known ? findPlaces(known->arrays, value) : nullptr;
+  if (known_) return;
   const Cursor end = holder_.end;
   Cursor p = SkipSpaceAndComments(value.text_ + 1, end);
   for (; !endsObject(p, end) && *p != ']'; p = SkipSpaceAndComments(skipValue(p, end), end))
-    items_.push_back(p);
-  value.NoteCopy(items_.size() * CopyLimit::kItemSize);
+    own_.push_back(p);
+  value.NoteCopy(own_.size() * CopyLimit::kItemSize);
+  if (known && p - value.text_ >= kLargeText) known_ = &(known->arrays[value.text_] = std::move(own_));
 }
 
 Value Array::operator[](size_t index) const {
-  return index < items_.size() ? Value::Resolve(holder_, items_[index]) : Value();
+  return index < size() ? Value::Resolve(holder_, places()[index]) : Value();
 }
 
 // Dict -----------------------------------------------------------------------------------------------------
 
 Dict::Dict(const Value& value) : self_(value) {
   if (!value.IsDict()) return;
+  KnownPlaces* const known = value.holder_.file->GetKnownPlaces();
+  known_ = known ? findPlaces(known->dicts, value) : nullptr;
+  if (known_) return;
+  scan();
+  if (!known || own_.textEnd - value.text_ < kLargeText) return;
+  for (const auto& [key, place] : own_.entries) {
+    own_.byKey.insert_or_assign(key, place);
+    if (own_.hasEscapedKeys) own_.byKey.insert_or_assign(value.holder_.file->KeepKey(DecodeName(key)), place);
+  }
+  known_ = &(known->dicts[value.text_] = std::move(own_));
+}
+
+void Dict::scan() {
   constexpr size_t kUsualSize = 12;
-  entries_.reserve(kUsualSize);
-  const Cursor end = value.holder_.end;
+  own_.entries.reserve(kUsualSize);
+  const Cursor end = self_.holder_.end;
   const auto isOver = [end](Cursor at) { return endsObject(at, end) || isPair(at, end, '>'); };
-  Cursor p = SkipSpaceAndComments(value.text_ + 2, end);
+  Cursor p = SkipSpaceAndComments(self_.text_ + 2, end);
   for (; !isOver(p); p = SkipSpaceAndComments(skipValue(p, end), end)) {
     if (*p != '/') continue;  // where a key belongs: stepped over
     const Cursor keyEnd = SkipName(p, end);
@@ -311,15 +334,19 @@ Dict::Dict(const Value& value) : self_(value) {
     p = SkipSpaceAndComments(keyEnd, end);
     if (isOver(p)) break;
     const bool isEscaped = key.find('#') != std::string_view::npos;
-    hasEscapedKeys_ |= isEscaped;
-    entries_.push_back({isEscaped ? value.holder_.file->KeepKey(nameOfToken(key).token()) : key, p});
+    own_.hasEscapedKeys |= isEscaped;
+    own_.entries.push_back({isEscaped ? self_.holder_.file->KeepKey(nameOfToken(key).token()) : key, p});
   }
-  textEnd_ = isPair(p, end, '>') ? p + 2 : p;
+  own_.textEnd = isPair(p, end, '>') ? p + 2 : p;
 }
 
 Value Dict::operator[](std::string_view key) const {
-  for (auto entry = entries_.rbegin(); entry != entries_.rend(); ++entry) {
-    if (hasEscapedKeys_ ? IsSameName(entry->key, key) : entry->key == key) {
+  if (known_) {
+    const auto found = known_->byKey.find(key);
+    return found == known_->byKey.end() ? Value() : Value::Resolve(self_.holder_, found->second);
+  }
+  for (auto entry = own_.entries.rbegin(); entry != own_.entries.rend(); ++entry) {
+    if (own_.hasEscapedKeys ? IsSameName(entry->key, key) : entry->key == key) {
       return Value::Resolve(self_.holder_, entry->value);
     }
   }
@@ -327,13 +354,20 @@ Value Dict::operator[](std::string_view key) const {
 }
 
 Dict::Entry Dict::At(size_t index) const {
-  return {entries_[index].key, Value::Resolve(self_.holder_, entries_[index].value)};
+  const Place& place = places().entries[index];
+  return {place.key, Value::Resolve(self_.holder_, place.value)};
+}
+
+void Dict::ChargeCopy(size_t entrySize) const {
+  self_.ChargeCopy();
+  self_.NoteCopy(size() * entrySize);
 }
 
 const uint8_t* Dict::StreamKeywordEnd() const {
   constexpr std::string_view kKeyword = "stream";
-  if (!textEnd_ || self_.holder_.key.number == 0) return nullptr;
-  const Cursor p = SkipSpaceAndComments(textEnd_, self_.holder_.end);
+  const Cursor textEnd = places().textEnd;
+  if (!textEnd || self_.holder_.key.number == 0) return nullptr;
+  const Cursor p = SkipSpaceAndComments(textEnd, self_.holder_.end);
   return textBetween(p, self_.holder_.end).starts_with(kKeyword) ? p + kKeyword.size() : nullptr;
 }
 

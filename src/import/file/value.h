@@ -22,11 +22,13 @@
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <unordered_map>
 #include <vector>
 
 #include "foundation/math/color.h"
 #include "foundation/math/matrix.h"
 #include "foundation/text/text.h"
+#include "import/file/copy_limit.h"
 #include "objects/core/pdf_name.h"
 
 namespace Vidudi {
@@ -99,9 +101,9 @@ class Value {
   // One entry of a dictionary. To read several, take AsDict().
   Value operator[](std::string_view key) const;
 
-  // The numbers with which an array begins.
+  // The numbers with which an array begins, at most so many.
   template <class Number = double>
-  std::vector<Number> Numbers() const;
+  std::vector<Number> Numbers(size_t most = SIZE_MAX) const;
   std::optional<std::array<double, 4>> Rect() const;  // the corners in the order in which they are written
   std::optional<std::array<double, 4>> OrderedRect() const;  // left, bottom, right, top
   std::optional<DEDIRO::Matrix> Matrix() const;
@@ -164,11 +166,13 @@ struct ItemIterator {
 
 class Array {
  public:
+  using Places = std::vector<const uint8_t*>;
+
   Array() = default;
   explicit Array(const Value& value);
 
-  size_t size() const { return items_.size(); }
-  bool empty() const { return items_.empty(); }
+  size_t size() const { return places().size(); }
+  bool empty() const { return places().empty(); }
   Value operator[](size_t index) const;  // null behind the last item
 
   using Iterator = ItemIterator < Array, &Array::operator[]>;
@@ -176,8 +180,11 @@ class Array {
   Iterator end() const { return {this, size()}; }
 
  private:
+  const Places& places() const { return known_ ? *known_ : own_; }
+
   Holder holder_;
-  std::vector<const uint8_t*> items_;
+  Places own_;
+  const Places* known_ = nullptr;  // of a large array: the file has them
 };
 
 class Dict {
@@ -185,6 +192,16 @@ class Dict {
   struct Entry {
     std::string_view key;  // a name token: only what must be escaped is
     Value value;           // may be null
+  };
+  struct Place {
+    std::string_view key;
+    const uint8_t* value;
+  };
+  struct Places {
+    std::vector<Place> entries;
+    const uint8_t* textEnd = nullptr;
+    bool hasEscapedKeys = false;
+    std::unordered_map<std::string_view, const uint8_t*> byKey;  // of a large dictionary
   };
 
   Dict() = default;
@@ -203,33 +220,40 @@ class Dict {
   // Behind the keyword "stream"; null without one.
   const uint8_t* StreamKeywordEnd() const;
 
-  size_t size() const { return entries_.size(); }
-  bool empty() const { return entries_.empty(); }
+  size_t size() const { return places().entries.size(); }
+  bool empty() const { return places().entries.empty(); }
   Entry At(size_t index) const;
-  std::string_view KeyAt(size_t index) const { return entries_[index].key; }
+  std::string_view KeyAt(size_t index) const { return places().entries[index].key; }
+
+  // Before all entries are copied, for the file's CopyLimit.
+  void ChargeCopy(size_t entrySize = CopyLimit::kItemSize) const;
 
   using Iterator = ItemIterator<Dict, &Dict::At>;
   Iterator begin() const { return {this, 0}; }
   Iterator end() const { return {this, size()}; }
 
  private:
-  struct Place {
-    std::string_view key;
-    const uint8_t* value;
-  };
+  const Places& places() const { return known_ ? *known_ : own_; }
+  void scan();
 
   Value self_;
-  std::vector<Place> entries_;
-  const uint8_t* textEnd_ = nullptr;
-  bool hasEscapedKeys_ = false;
+  Places own_;
+  const Places* known_ = nullptr;  // of a large dictionary: the file has them
+};
+
+// Where the parts of large values stand. Thousands of others may refer to one, and each look would scan it
+// anew.
+struct KnownPlaces {
+  std::unordered_map<const void*, Array::Places> arrays;  // both by Value::Identity()
+  std::unordered_map<const void*, Dict::Places> dicts;
 };
 
 template <class Number>
-std::vector<Number> Value::Numbers() const {
+std::vector<Number> Value::Numbers(size_t most) const {
   std::vector<Number> numbers;
   for (const Value& item : AsArray()) {
     Number number{};
-    if (!item.Get(number)) break;
+    if (numbers.size() == most || !item.Get(number)) break;
     numbers.push_back(number);
   }
   return numbers;
