@@ -17,6 +17,7 @@
 #include <exception>
 #include <memory>
 #include <set>
+#include <unordered_set>
 #include <vector>
 
 #include "foundation/errors.h"
@@ -55,7 +56,9 @@ struct TImportFileRec {
   PageCopies copies = {.set = map.set};
   PageScale scale;  // of the last import
   bool catalogImported = false;
-  uint64_t contentBytes = 0;  // of the pages that the running operation has unpacked
+  std::unordered_set<const void*> pagesRead;
+  uint64_t pageBytes = 0;     // that these have unpacked, each counted once
+  uint64_t contentBytes = 0;  // the same with all that the running operation has unpacked
   int32_t lastError = 0;      // after which an import went on: something of the input is missing
 };
 

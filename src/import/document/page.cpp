@@ -269,7 +269,11 @@ void readPage(Import& importer, const TImportedPage& page, CPDFPage& canvas) {
   dict["/StructParents"].Get(canvas.structParents);
 
   importer.pageResources = dict["/Resources"] ? dict["/Resources"] : page.inherited.resources;
+  TImportFileRec& record = importer.record;
+  const uint64_t before = record.contentBytes;
   if (!importer.Wants(ifNoContent)) addContent(importer, importer.pageResources, dict["/Contents"], canvas);
+  if (record.pagesRead.insert(dict.Self().Identity()).second)
+    record.pageBytes += record.contentBytes - before;
   readPageObjects(importer, dict, target);
   if (importer.Wants(ifPageActions))
     readAdditionalActions(importer, dict["/AA"], EventsOf::Page, target.actions);

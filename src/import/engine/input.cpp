@@ -90,7 +90,7 @@ Import beginImport(Context& context, const OpenInput& input, uint32_t flags, uin
   const Decryption* decryption = input.file->GetDecryption();
   importer.flags = decryption && !decryption->HasKey() ? flags & ~ifEmbeddedFiles : flags;
   importer.flags2 = flags2;
-  input.record->contentBytes = 0;
+  input.record->contentBytes = input.record->pageBytes;
   enterCurrentSet(*input.record);
   return importer;
 }
