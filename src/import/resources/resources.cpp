@@ -1,5 +1,6 @@
 #include "import/resources/resources.h"
 
+#include <map>
 #include <memory>
 #include <memory_resource>
 #include <optional>
@@ -130,6 +131,18 @@ const CBaseObject& contentOf(const CBaseResource& resource) {
   return group ? *group : resource;
 }
 
+// Made of entries that stand in the list itself. Pages that share the list share them, as they do all others.
+struct DirectResources {
+  std::map<std::pair<const ResourceKindRow*, const void*>, CBaseResource*> byPlace;
+};
+
+CBaseResource* readOnce(Import& importer, const ResourceKindRow& kind, const Value& value) {
+  if (value.ObjectNumber() != 0) return kind.read(importer, value);
+  CBaseResource*& known = importer.State<DirectResources>().byPlace[{&kind, value.Identity()}];
+  if (!known) known = kind.read(importer, value);
+  return known;
+}
+
 bool isTarget(CBaseResource& resource, const PageResources& target) {
   return resource.GetResType() == DEDIRO::ResourceKind::Template &&
          &static_cast<CPDFPage&>(resource) == &target;
@@ -141,7 +154,7 @@ const CBaseResource* readEntry(Import& importer, const ResourceKindRow& kind, co
   constexpr size_t kLongestName = 127;  // that PDF/A allows
   if (entry.key.size() > kLongestName) importer.file.Note(kFoundLongName);
   if (!entry.value && !entry.value.IsMissingObject()) return nullptr;
-  CBaseResource* resource = kind.read(importer, entry.value);
+  CBaseResource* resource = readOnce(importer, kind, entry.value);
   if (!resource || isTarget(*resource, target)) return nullptr;  // a form cannot draw itself
   resource->SetInUse();
   DEDIRO::throwIfFailed(target.AddResourceAs(*resource, entry.key));
