@@ -6,6 +6,7 @@
 
 #include "foundation/errors.h"
 #include "import/document/records.h"
+#include "import/file/copy_limit.h"
 #include "import/file/decryption.h"
 
 namespace Vidudi {
@@ -48,9 +49,12 @@ CPDFFile::CPDFFile(Bytes contents, const Password& password) : ObjectFile(std::m
   const Value pages = catalog_["/Pages"];
   if (!pages && !pages.IsMissingObject()) throw CDrvException(kBadCatalog);
   readPageTree();
+  CopyLimit limit(Contents().size());
+  SetCopyLimit(&limit);
   readNames();
   docInfo_ = readDocInfo(TrailerEntry("/Info").AsDict());
   viewerPrefs_ = readViewerPrefs(catalog_["/ViewerPreferences"].AsDict());
+  SetCopyLimit(nullptr);
 }
 
 uint32_t CPDFFile::GetEncryptionFlags() const {

@@ -12,7 +12,6 @@
 #include "foundation/syntax/format.h"
 #include "import/document/destinations.h"
 #include "import/document/page_copies.h"
-#include "import/file/copy_limit.h"
 #include "import/file/streams.h"
 
 namespace Vidudi {
@@ -193,8 +192,7 @@ TImportRef* copyRawObject(Import& importer, const Value& value) {
 }
 
 DataList readDataDict(Import& importer, const Dict& dict) {
-  dict.Self().ChargeCopy();
-  dict.Self().NoteCopy(dict.size() * CopyLimit::kItemSize);
+  dict.ChargeCopy();
   DataList items;
   const bool isStream = dict.IsStream();
   for (const auto& [key, value] : dict) {

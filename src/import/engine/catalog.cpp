@@ -281,8 +281,10 @@ void importCatalogObjects(Context& context) {
 int32_t importBookmarks(Context& context) {
   const OpenInput input = openInput(context);
   Import importer = beginImport(context, input, ifBookmarks, 0);
-  importOutlines(importer);
-  finishImport(importer);
+  withCopyLimit(importer, [&] {
+    importOutlines(importer);
+    finishImport(importer);
+  });
   return static_cast<int32_t>(context.doc.navigation->outlines.items.size());
 }
 

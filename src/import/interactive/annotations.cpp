@@ -157,12 +157,13 @@ void importPageAnnots(Import& importer, const Dict& page) {
   const Value annots = page["/Annots"];
   if (!importer.Wants(ifAllAnnots | ifFormFields) || !annots.IsArray()) return;
   readAcroForm(importer);
-  const Array list = annots.AsArray();
+  Array list;
   const auto read = [&](const Value& value) {
     if (!isWantedAnnot(importer, value.AsDict())) return;
     if (!attachKnown(importer, value)) reportFailure(importer, [&] { readAnnot(importer, value); });
   };
   withCopyLimit(importer, [&] {
+    list = annots.AsArray();
     std::vector<Value> withKids;  // whose widgets tell whether they are one themselves
     for (const Value& value : list) value["/Kids"] ? withKids.push_back(value) : read(value);
     for (const Value& value : withKids) read(value);

@@ -61,16 +61,18 @@ void readEFDict(Import& importer, const Value& value, CPDFFileSpec& spec) {
   }
 }
 
-void readCollectionItem(const Value& dict, CPDFFileSpec& spec) {
+void readCollectionItem(const Value& item, CPDFFileSpec& spec) {
   spec.collectionItem = std::make_unique<CPDFCollectionItem>();
-  for (const auto& [key, value] : dict.AsDict()) {
+  const Dict dict = item.AsDict();
+  dict.ChargeCopy();
+  for (const auto& [key, value] : dict) {
     const Value data = value.IsDict() ? value["/D"] : value;
     if (!data.IsNumber() && !data.IsString()) continue;
-    TCollectionValue& item = spec.collectionItem->values.emplace_back();
-    item.key = nameOfToken(key);
-    item.kind = data.Get(item.number) ? TCollectionValue::Number : TCollectionValue::Text;
-    item.text = data.Text();
-    item.prefix = value["/P"].Text();
+    TCollectionValue& entry = spec.collectionItem->values.emplace_back();
+    entry.key = nameOfToken(key);
+    entry.kind = data.Get(entry.number) ? TCollectionValue::Number : TCollectionValue::Text;
+    entry.text = data.Text();
+    entry.prefix = value["/P"].Text();
   }
 }
 

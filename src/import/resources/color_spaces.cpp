@@ -176,14 +176,18 @@ CDeviceNOptions::TMixingHints readMixingHints(Import& importer, const Value& val
   return hints;
 }
 
+constexpr size_t kColorantSize = 256;  // with the space of its own that each has as a rule
+
 std::vector<CDeviceNOptions::TColorantEntry> readDeviceNColorants(Import& importer, const Value& value) {
   // As an object of its own it can lead back to itself through spaces that are none.
   using Colorants = std::vector<CDeviceNOptions::TColorantEntry>;
+  const Dict dict = requireDict(value, kInvalidColorSpace);
+  dict.ChargeCopy(kColorantSize);
   MapSlot<Colorants> slot(importer, value, kInvalidColorSpace);
   if (slot.Known()) return *slot.Known();
   require(!slot.IsCycle(), kInvalidColorSpace);
   Colorants colorants;
-  for (const auto& [ink, space] : requireDict(value, kInvalidColorSpace)) {
+  for (const auto& [ink, space] : dict) {
     if (space) colorants.push_back({nameOfToken(ink), readColorSpace(importer, space)});
   }
   if (value.ObjectNumber() != 0) slot.Keep(importer.context.doc.Create<Colorants>(colorants));

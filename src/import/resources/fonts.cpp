@@ -168,10 +168,14 @@ IFont& readSimpleFont(Import& importer, const Dict& dict, EFontType type, FontLi
 
 // Type 3 fonts.
 
+constexpr size_t kGlyphSize = 256;  // of an entry here, and in the index of the font
+
 std::vector<TGlyphProcedure> readCharProcs(Import& importer, const Value& value) {
   require(!value.IsMissingObject() && (!value || value.IsDict()), kBadFontDictionary);
+  const Dict dict = value.AsDict();
+  dict.ChargeCopy(kGlyphSize);
   std::vector<TGlyphProcedure> procedures;
-  for (const auto& [name, glyph] : value.AsDict()) {
+  for (const auto& [name, glyph] : dict) {
     if (!glyph) continue;
     CPDFStreamObj* content = readPlainStream(importer, glyph);
     require(content, kBadFontDictionary);
@@ -191,7 +195,7 @@ IFont& readType3Font(Import& importer, const Dict& dict, FontList& fonts) {
   Type3Glyphs glyphs;
   readOptional(dict["/FontBBox"], glyphs.fontBBox, kBadFontDictionary);
   readOptional(dict["/FontMatrix"], glyphs.fontMatrix, kBadFontDictionary);
-  glyphs.procedures = readCharProcs(importer, dict["/CharProcs"]);
+  withCopyLimit(importer, [&] { glyphs.procedures = readCharProcs(importer, dict["/CharProcs"]); });
   glyphs.haveResources = dict.Has("/Resources");
   return fonts.Add(std::make_unique<CPDFType3>(fonts.nextHandle(), std::move(record), std::move(glyphs)));
 }
