@@ -621,6 +621,24 @@ TEST_F(Conformance, TheProfileOfAFileIsKnownAgainHoweverItIsPacked) {
   EXPECT_FALSE(isTheSame({usual, fileWith(StreamOf(packed.substr(0, 99), flate))}));
 }
 
+TEST_F(Conformance, ALetterheadThatIsATemplateIsPreparedToo) {
+  const std::string logo =
+      "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Interpolate true";
+  const std::string letterhead = Input{"/Logo Do", "/XObject<</Logo 5 0 R>>", {StreamOf("a", logo)}}.File();
+  for (const bool isBegunHere : {false, true}) {
+    startAgain();
+    rbpdfSetImportFlags(pdf, ifImportAll | ifPrepareForPDFA);
+    open(letterhead);
+    const int32_t form = isBegunHere ? rbpdfBeginTemplate(pdf, 200, 200) : rbpdfImportPage(pdf, 1);
+    if (isBegunHere) rbpdfImportPageEx(pdf, 1, 1, 1);
+    if (isBegunHere) rbpdfEndTemplate(pdf);
+    rbpdfAppend(pdf);
+    rbpdfPlaceTemplate(pdf, form, 0, 0, 0, 0);
+    rbpdfEndPage(pdf);
+    EXPECT_EQ(check(), niGray) << pdf.TakeErrors();
+  }
+}
+
 TEST_F(Conformance, ASecondPageOnAPageMayRestoreMoreThanItSaves) {
   mergeRed("");
   open(Input{"1 0 0 rg 0 0 9 9 re f Q q"}.File());

@@ -43,7 +43,7 @@ void giveUpStructure(Context& context) {
 
 // Without a page to hold them, what belongs to a page is left out.
 uint32_t flagsForTemplate(const Context& context) {
-  return context.settings.import->flags & ifAllPageObjects;
+  return context.settings.import->flags & (ifAllPageObjects | ifPrepareForPDFA);
 }
 
 bool isEmpty(const CPDFPage& form) {
@@ -145,7 +145,7 @@ int32_t importPageEx(Context& context, uint32_t pageNumber, double scaleX, doubl
   // Links and articles would lead to pages that are not there.
   uint32_t flags = settings.flags & ~ifArticles;
   if (!(flags & ifAllPageObjects)) flags &= ~ifLink;
-  if (!context.doc.canvas->GetPage()) flags &= ifImportAsPage;
+  if (!context.doc.canvas->GetPage()) flags &= ifImportAsPage | ifPrepareForPDFA;
   Import importer = beginImport(context, input, flags, settings.flags2);
   const bool scales = !(flags & ifImportAsPage) || isTemplate(homeOf(importer, page));
   importer.SetScale(scales ? PageScale{scaleX, scaleY} : PageScale());
