@@ -1,5 +1,7 @@
 #include "conformance/annotations.h"
 
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "conformance/actions.h"
@@ -140,27 +142,37 @@ bool hasContent(const CPDFField& field) {
 // Whether a reader sees anything of the field. Some viewers show its value whatever its picture paints. Most
 // fields of a blank form are known by what the page has around them. Where a viewer may draw a new picture,
 // it goes by the other entries of the field.
-bool showsAnything(Check& check, const CPDFField& field) {
+bool showsAnything(const Check& check, const CPDFField& field, const ContentPass& paintsAnything) {
   if (hasValue(field)) return true;
   CPDFPage* picture = pictureOf(field);
-  const int32_t paints = picture ? paintsAnything(check.context, *picture) : kNoPicture;
+  const int32_t paints = picture ? paintsAnything(*picture) : kNoPicture;
   const bool isDrawnAnew = paints < 0 || check.context.doc.forms->needAppearances;
   return paints > 0 || (isDrawnAnew && (hasFrame(field) || hasContent(field)));
 }
 
-// The first code of damage, or 0. What is not the fault of the content is thrown.
-int32_t findDamage(Check& check, const std::vector<CPDFPage*>& appearances, const ContentPass& read) {
+// The first code of damage, or 0.
+int32_t findDamage(const Check& check, const std::vector<CPDFPage*>& appearances, const ContentPass& read) {
   for (CPDFPage* appearance : appearances) {
-    const int32_t code = codeOf([&] { return read(*appearance); });
+    const int32_t code = read(*appearance);
     check.EndIfStopped();
-    if (code >= 0) continue;
-    if (errorNumber(code) == errorNumber(kOutOfMemory)) throw CDrvException(code);
-    return code;
+    if (code < 0) return code;
   }
   return 0;
 }
 
 }  // namespace
+
+ContentPass onceForEach(ContentPass read) {
+  return [read = std::move(read),
+          answers = std::unordered_map<const CPDFPage*, int32_t>()](CPDFPage& content) mutable {
+    const auto known = answers.find(&content);
+    if (known != answers.end()) return known->second;
+    const int32_t code = codeOf([&] { return read(content); });
+    if (errorNumber(code) == errorNumber(kOutOfMemory)) throw CDrvException(code);
+    answers[&content] = code;
+    return code;
+  };
+}
 
 void PrepareAnnotationsPDFA(Check& check, CPDFPage& page) {
   for (CPDFBaseAnnot* annotation : listOf<CPDFBaseAnnot>(page.annots)) {
@@ -184,11 +196,13 @@ void prepareFieldsPDFA(Check& check) {
 }
 
 void noteLostFields(Check& check) {
+  const ContentPass paints =
+      onceForEach([&](CPDFPage& picture) { return paintsAnything(check.context, picture); });
   for (const auto& page : check.context.doc.pages) {
     for (const CPDFField* field : listOf<CPDFField>(page->fields)) {
       const bool isSeen = field->IsInUse() && !(field->annotFlags & (afHidden | afNoView));
       const bool isDrawn = field->fieldType == ftSignature || (field->annotFlags & afPrint);
-      if (isSeen && !isDrawn && showsAnything(check, *field)) ++check.lostFields;
+      if (isSeen && !isDrawn && showsAnything(check, *field, paints)) ++check.lostFields;
     }
   }
 }

@@ -77,7 +77,7 @@ void readWithAppearances(Check& check, CPDFPage& content, const ContentPass& rea
 
 // The subsets get their glyphs, and fonts that nothing selects are left out.
 void collectGlyphs(Check& check, UsedResources& used) {
-  const ContentPass read = [&](CPDFPage& content) { return used.Read(content); };
+  const ContentPass read = onceForEach([&](CPDFPage& content) { return used.Read(content); });
   for (const auto& page : check.context.doc.pages) readWithAppearances(check, *page, read);
   for (CPDFPage* content : contentsBesidePages(check)) readWithAppearances(check, *content, read);
   used.RemoveUnused(ResourceKind::Font);
@@ -125,9 +125,9 @@ void refuseWhatCannotBeDeleted(Document& doc) {
 
 void buildContentsBy(Check& check, ColorMeaning meaning) {
   const DefaultSpaceSource defaults = defaultSpacesFor(check, meaning);
-  const ContentPass build = [&](CPDFPage& content) {
+  const ContentPass build = onceForEach([&](CPDFPage& content) {
     return buildPDFAContent(check.context, content, check.options, check.stats.colorUsage, defaults);
-  };
+  });
   const PageStep step = [&](CPDFPage& page) {
     PrepareAnnotationsPDFA(check, page);
     if (isDrawnBesideImport(check.context.doc, page) && hasOwnMeaning(check, meaning, page)) {
@@ -215,7 +215,8 @@ int32_t convertToPDFA(Check& check) {
 // Normalisation.
 
 void normalizeContents(Check& check) {
-  const ContentPass normalize = [&](CPDFPage& content) { return normalizeContent(content, check.options); };
+  const ContentPass normalize =
+      onceForEach([&](CPDFPage& content) { return normalizeContent(content, check.options); });
   throwIfFailed(normalizePages(check.context, check.stats, check.options, [&](CPDFPage& page) {
     readAppearances(check, page, normalize);
     return 0;
