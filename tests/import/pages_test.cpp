@@ -509,7 +509,7 @@ TEST_F(Importing, EachMergedFileKeepsItsLabelsUntilTheCallerNumbersThePages) {
     uint32_t callersLabel;  // the page, or 0
     const char* labels;
   };
-  const Case cases[] = {{0, "[0<</S/r>>1<</S/D/St7/P(A-)>>2<</S/D/P(B-)>>6<</S/D/P(B-)>>]"},
+  const Case cases[] = {{0, "[0<</S/r>>1<</S/D/St7/P(A-)>>2<</S/D/P(B-)>>4<</S/D/St1>>6<</S/D/P(B-)>>]"},
                         {5, "[0<</S/r>>1<</S/D/St7/P(A-)>>2<</S/D/P(B-)>>4<</S/D/St1/P(C-)>>]"},
                         {2, "[0<</S/r>>1<</S/D/St1/P(C-)>>]"}};
   for (const auto& [callersLabel, labels] : cases) {
@@ -522,6 +522,50 @@ TEST_F(Importing, EachMergedFileKeepsItsLabelsUntilTheCallerNumbersThePages) {
     EXPECT_EQ(rbpdfGetPageLabelCount(pdf), std::ranges::count(std::string_view(labels), '>') / 2);
     close();
     EXPECT_EQ(show("Root/PageLabels/Nums"), labels) << callersLabel;
+    SetUp();
+  }
+}
+
+// Each file has two pages.
+TEST_F(Importing, FilesThatOnlyCountTheirPagesAreCountedTogether) {
+  const std::string none, plain = "0<</S/D>>", full = "0<</S/D/St 1>>", each = "0<</S/D>>1<</S/D/St 2>>",
+                          texts = "0<</P(1)>>1<</P(2)>>", damaged = "0<</S/X>>",
+                          behind = "0<</S/D>>2<</S/r>>", roman = "0<</S/r>>", annex = "0<</S/D/P(A-)>>",
+                          plates = "0<</P(Plate)>>";
+  struct Case {
+    std::vector<std::string> files;
+    const char* labels;
+  };
+  const Case cases[] = {
+      {{none, plain, behind, damaged}, "null"},
+      {{none, full}, "null"},
+      {{full, texts, each, none}, "[0<</S/D/St1>>]"},
+      {{plain, annex, full, roman, texts}, "[0<</S/D>>2<</S/D/P(A-)>>4<</S/D/St3>>6<</S/r>>8<</S/D/St5>>]"},
+      {{roman, damaged, behind}, "[0<</S/r>>2<</S/D/St1>>]"},
+      {{plates, none, plates}, "[0<</P(Plate)>>2<</S/D/St1>>4<</P(Plate)>>]"},
+      {{"0<</S/D/St 17>>", full}, "[0<</S/D/St17>>]"}};
+  for (const auto& [files, labels] : cases) {
+    for (const std::string& nums : files)
+      merge(twoPages(nums.empty() ? "" : "/PageLabels<</Nums[" + nums + "]>>"));
+    close();
+    EXPECT_EQ(show("Root/PageLabels/Nums"), labels);
+    SetUp();
+  }
+}
+
+TEST_F(Importing, NamesThatTheCallerGivesLeaveTheLabelsOfLaterFiles) {
+  for (const bool isEarly : {true, false}) {
+    const auto nameCover = [&] { rbpdfAddPageLabelA(pdf, 1, plfNone, "Cover", -1); };
+    rbpdfAppend(pdf);
+    rbpdfEndPage(pdf);
+    if (isEarly) nameCover();
+    merge(twoPages("/PageLabels<</Nums[0<</S/r>>]>>"));
+    merge(twoPages());
+    if (!isEarly) nameCover();
+    close();
+    // Until it has a name the cover is page 1.
+    EXPECT_EQ(show("Root/PageLabels/Nums"),
+              isEarly ? "[0<</P(Cover)>>1<</S/r>>3<</S/D/St1>>]" : "[0<</P(Cover)>>1<</S/r>>3<</S/D/St2>>]");
     SetUp();
   }
 }

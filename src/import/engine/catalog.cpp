@@ -152,14 +152,19 @@ void setLabel(Import& importer, int32_t index, int32_t page) {
   doc.navigation->pageLabels.SetForPage(std::move(label), static_cast<int32_t>(doc.pages.size()));
 }
 
+// Those behind the last page say nothing.
+std::vector<TPageLabel> readLabels(const Import& importer, int32_t pages) {
+  std::vector<TPageLabel> labels = readPageLabels(importer.file.Catalog()["/PageLabels"]);
+  std::erase_if(labels, [&](const TPageLabel& label) { return label.startPage >= pages; });
+  return labels;
+}
+
 void importPageLabels(Import& importer) {
   PageLabels& own = importer.context.doc.navigation->pageLabels;
   if (!importer.Wants(ifPageLabels) || !own.ranges.empty()) return;
   PageLabels input;
-  input.ranges = readPageLabels(importer.file.Catalog()["/PageLabels"]);
+  input.ranges = readLabels(importer, static_cast<int32_t>(importer.file.GetPageCount()));
   if (input.IsPlain()) return;
-  const auto pageCount = static_cast<int32_t>(importer.file.GetPageCount());
-  std::erase_if(input.ranges, [&](const TPageLabel& label) { return label.startPage >= pageCount; });
   ImportedLabels& state = importer.State<ImportedLabels>();
   state.labels.ranges = input.ranges;
   const bool areAhead = !hasPageCopies(importer);
@@ -167,6 +172,11 @@ void importPageLabels(Import& importer) {
   importer.context.doc.navigation->labelsOfInput =
       areAhead ? LabelsOfInput::AwaitPages : LabelsOfInput::ComeWithPages;
   for (const auto& [index, copy] : importer.record.copies.all) labelPageCopy(importer, index, *copy);
+}
+
+// A name is for a page of the caller's own, a number for all that follow. Either holds that was set ahead.
+bool isNumberedByCaller(const TPageLabel& last, int32_t firstPage) {
+  return last.origin == TPageLabel::Origin::Caller && (last.style != plfNone || last.startPage >= firstPage);
 }
 
 bool hasOnlyCopies(const Import& importer) {
@@ -246,18 +256,21 @@ void labelPageCopy(Import& importer, int32_t index, const CPDFPage& copy) {
 
 void labelLaterFile(Import& importer, int32_t firstPage) {
   const Document& doc = importer.context.doc;
-  NavigationState& navigation = *doc.navigation;
-  PageLabels& own = navigation.pageLabels;
-  const bool isFirst = !importer.State<ImportedLabels>().labels.ranges.empty();
-  const bool isNumbered = !own.ranges.empty() && own.ranges.back().origin == TPageLabel::Origin::Caller;
-  const bool joins = !isFirst && !isNumbered && navigation.labelsOfInput == LabelsOfInput::ComeWithPages;
-  if (!joins || !importer.Wants(ifPageLabels)) return;
-  PageLabels input;
-  input.ranges = readPageLabels(importer.file.Catalog()["/PageLabels"]);
-  if (input.IsPlain()) return;
+  PageLabels& own = doc.navigation->pageLabels;
   const int32_t pages = static_cast<int32_t>(doc.pages.size()) - firstPage;
+  if (!importer.Wants(ifPageLabels) || pages <= 0 || own.ranges.empty()) return;
+  if (doc.navigation->labelsOfInput == LabelsOfInput::AwaitPages) return;
+  if (isNumberedByCaller(own.ranges.back(), firstPage)) return;
+  PageLabels input;
+  attempt([&] { input.ranges = readLabels(importer, pages); });  // those that cannot be read count as none
+  const bool isFirst = !importer.State<ImportedLabels>().labels.ranges.empty();
+  if (input.CountFromOne(pages)) {
+    input.ranges = {{.firstNumber = own.NextNumber(firstPage)}};
+  } else if (isFirst) {
+    return;  // each page has brought its own
+  }
+  own.RemoveFrom(firstPage);
   for (TPageLabel& label : input.ranges) {
-    if (label.startPage >= pages) break;
     label.startPage += firstPage;
     label.origin = TPageLabel::Origin::LaterFile;
     own.SetForPage(label, label.startPage + 1);

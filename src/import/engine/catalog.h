@@ -15,7 +15,8 @@ void importCatalog(Import& importer);
 
 // Gives a page that has just come the label that it had in the input, if the document takes those.
 void labelPageCopy(Import& importer, int32_t index, const CPDFPage& copy);
-// For a whole file that came behind all other pages: its labels join those of earlier files.
+// For a whole file that came behind all other pages: its labels join those of earlier files. Where they only
+// count the pages, or there are none, the count goes on from the last plain number.
 void labelLaterFile(Import& importer, int32_t firstPage);
 // Ends every import: actions find their targets, and the document knows what the new fields and pages need.
 void finishImport(Import& importer);

@@ -1,6 +1,7 @@
 #include "objects/navigation/page_labels.h"
 
 #include <algorithm>
+#include <charconv>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -9,20 +10,32 @@
 #include "objects/core/standard_names.h"
 
 namespace Vidudi {
-size_t PageLabels::Set(TPageLabel label) {
-  std::erase_if(ranges, [&](const TPageLabel& other) {
-    return other.origin == TPageLabel::Origin::LaterFile && other.startPage >= label.startPage;
-  });
-  const auto place = std::ranges::lower_bound(ranges, label.startPage, {}, &TPageLabel::startPage);
-  if (place != ranges.end() && place->startPage == label.startPage) {
-    *place = std::move(label);
-    return static_cast<size_t>(place - ranges.begin());
-  }
-  ranges.erase(place, ranges.end());
-  if (ranges.empty() && label.startPage != 0) ranges.emplace_back();
-  ranges.push_back(std::move(label));
-  return ranges.size() - 1;
+
+using Origin = TPageLabel::Origin;
+
+std::vector<TPageLabel>::iterator PageLabels::placeOf(int32_t page) {
+  return std::ranges::lower_bound(ranges, page, {}, &TPageLabel::startPage);
 }
+
+size_t PageLabels::Set(TPageLabel label) {
+  const int32_t page = label.startPage;
+  const bool isName = label.style == plfNone;
+  std::erase_if(ranges, [&](const TPageLabel& other) {
+    return !isName && other.origin == Origin::LaterFile && other.startPage >= page;
+  });
+  auto place = placeOf(page);
+  if (place == ranges.end() || place->startPage != page) {
+    std::erase_if(ranges, [&](const TPageLabel& other) {
+      return other.origin != Origin::LaterFile && other.startPage > page;
+    });
+    if (ranges.empty() && page != 0) ranges.emplace_back();
+    place = ranges.emplace(placeOf(page));
+  }
+  *place = std::move(label);
+  return static_cast<size_t>(place - ranges.begin());
+}
+
+void PageLabels::RemoveFrom(int32_t page) { ranges.erase(placeOf(page), ranges.end()); }
 
 TPageLabel PageLabels::LabelOf(int32_t page) const {
   const auto next = std::ranges::upper_bound(ranges, page, {}, &TPageLabel::startPage);
@@ -45,7 +58,7 @@ void PageLabels::SetForPage(TPageLabel label, int32_t pages) {
 
 // A label that only goes on with the one before it needs no place of its own.
 void PageLabels::replaceAt(int32_t page, TPageLabel label) {
-  const auto place = std::ranges::lower_bound(ranges, page, {}, &TPageLabel::startPage);
+  const auto place = placeOf(page);
   const bool isThere = place != ranges.end() && place->startPage == page;
   if (page == 0) {
     *place = std::move(label);
@@ -84,6 +97,37 @@ bool PageLabels::IsPlain() const {
   return std::ranges::all_of(ranges, [](const TPageLabel& label) {
     return label.startPage == 0 && label.style == 0 && label.firstNumber == -1 && label.prefix.empty();
   });
+}
+
+// By which the page is called, if nothing else is said of it.
+std::optional<int32_t> PageLabels::numberOf(int32_t page) const {
+  const TPageLabel label = LabelOf(page);
+  if (label.style == plfDecimalArabic && label.prefix.empty()) return std::max(label.firstNumber, 1);
+  if (label.style != plfNone) return std::nullopt;
+  // Some programs write the number of each page as a text.
+  const std::string text = label.prefix.toAnsi();
+  int32_t number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number);
+  return number > 0 && std::to_string(number) == text ? std::optional(number) : std::nullopt;
+}
+
+bool PageLabels::CountFromOne(int32_t pages) const {
+  int32_t end = pages;
+  for (auto label = ranges.rbegin(); label != ranges.rend(); ++label) {
+    if (numberOf(label->startPage) != label->startPage + 1 || numberOf(end - 1) != end) return false;
+    end = label->startPage;
+  }
+  return true;
+}
+
+int32_t PageLabels::NextNumber(int32_t page) const {
+  int32_t end = page;
+  for (auto label = ranges.rbegin(); label != ranges.rend(); ++label) {
+    if (label->startPage >= end) continue;
+    if (const std::optional<int32_t> last = numberOf(end - 1)) return std::min(*last, INT32_MAX - 1) + 1;
+    end = label->startPage;
+  }
+  return 1;
 }
 
 uint32_t PageLabels::AssignNumber(uint32_t next, bool defer, bool assign) {

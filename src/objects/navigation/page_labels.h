@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "foundation/text/text.h"
@@ -27,8 +28,10 @@ struct TPageLabel {
 class PageLabels : public DEDIRO::CBaseObject {
  public:
   // Replaces the label that begins on the same page. Otherwise the new one takes the place of all that begin
-  // behind it. Returns its index. Those of later files go in either case.
+  // behind it. Returns its index. Those of later files go in either case, but stay behind a mere name.
   size_t Set(TPageLabel label);
+  // The labels that begin on the page or behind it.
+  void RemoveFrom(int32_t page);
   // That of one page: its `firstNumber` is the number of the page.
   TPageLabel LabelOf(int32_t page) const;
   // Labels the page on which it begins. All others keep theirs; there are `pages` in all.
@@ -37,6 +40,10 @@ class PageLabels : public DEDIRO::CBaseObject {
   void RemovePage(int32_t page, int32_t pagesLeft);
   // Whether the labels say no more than that the pages count from 1.
   bool IsPlain() const;
+  // The same, however they say it: with a first number, or with a label for each of the `pages`.
+  bool CountFromOne(int32_t pages) const;
+  // What follows the last mere number in front of the page.
+  int32_t NextNumber(int32_t page) const;
 
   uint32_t AssignNumber(uint32_t next, bool defer, bool assign) override;
   int32_t WriteObject(ObjectWriter& writer) override;
@@ -44,6 +51,8 @@ class PageLabels : public DEDIRO::CBaseObject {
   std::vector<TPageLabel> ranges;  // ascending by their pages
 
  private:
+  std::vector<TPageLabel>::iterator placeOf(int32_t page);  // of the first that begins there or later
+  std::optional<int32_t> numberOf(int32_t page) const;
   void replaceAt(int32_t page, TPageLabel label);
 };
 
