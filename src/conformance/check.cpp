@@ -125,8 +125,9 @@ void refuseWhatCannotBeDeleted(Document& doc) {
 
 void buildContentsBy(Check& check, ColorMeaning meaning) {
   const DefaultSpaceSource defaults = defaultSpacesFor(check, meaning);
+  KnownContents known;
   const ContentPass build = onceForEach([&](CPDFPage& content) {
-    return buildPDFAContent(check.context, content, check.options, check.stats.colorUsage, defaults);
+    return buildPDFAContent(check.context, content, check.options, check.stats.colorUsage, defaults, &known);
   });
   const PageStep step = [&](CPDFPage& page) {
     PrepareAnnotationsPDFA(check, page);
@@ -136,7 +137,7 @@ void buildContentsBy(Check& check, ColorMeaning meaning) {
     readAppearances(check, page, build);
     return 0;
   };
-  throwIfFailed(buildPDFAPages(check.context, check.stats, check.options, defaults, step));
+  throwIfFailed(buildPDFAPages(check.context, check.stats, check.options, defaults, step, &known));
   for (CPDFPage* page : contentsBesidePages(check)) {
     removePageEntriesPDFA(*page, check.stats);
     step(*page);
@@ -215,12 +216,14 @@ int32_t convertToPDFA(Check& check) {
 // Normalisation.
 
 void normalizeContents(Check& check) {
+  KnownContents known;
   const ContentPass normalize =
-      onceForEach([&](CPDFPage& content) { return normalizeContent(content, check.options); });
-  throwIfFailed(normalizePages(check.context, check.stats, check.options, [&](CPDFPage& page) {
+      onceForEach([&](CPDFPage& content) { return normalizeContent(content, check.options, &known); });
+  const PageStep step = [&](CPDFPage& page) {
     readAppearances(check, page, normalize);
     return 0;
-  }));
+  };
+  throwIfFailed(normalizePages(check.context, check.stats, check.options, step, &known));
   for (CPDFPage* content : contentsBesidePages(check)) readWithAppearances(check, *content, normalize);
 }
 

@@ -93,9 +93,9 @@ int32_t UsedResources::BeginNested(const NestedContent& content) {
   return answer;
 }
 
-int32_t UsedResources::EndNested(const NestedContent&, bool) {
+int32_t UsedResources::EndNested(const NestedContent& content, bool usedResources) {
   open_.pop_back();
-  return 0;
+  return ContentLimits::EndNested(content, usedResources);
 }
 
 }  // namespace Vidudi

@@ -639,6 +639,20 @@ TEST_F(Conformance, ALetterheadThatIsATemplateIsPreparedToo) {
   }
 }
 
+// It has no list of resources, so readers look for the meaning of its colours where it is drawn.
+TEST_F(Conformance, AFormThatManyPicturesDrawHasItsColoursInEach) {
+  const std::string red = "1 0 0 rg 0 0 9 9 re f", stamp = "/Subtype/Stamp/F 4/Rect[0 0 9 9]/AP<</N ";
+  const std::string picture = formOf("/Red Do", "/Resources<</XObject<</Red 5 0 R>>>>");
+  merge(Input{.objects = {formOf(red), picture, picture},
+              .pageKeys = "/Annots[<<" + stamp + "6 0 R>>>><<" + stamp + "7 0 R>>>>]"}
+            .File());
+  EXPECT_EQ(checkWithProfiles(), niGray) << pdf.TakeErrors();
+  close();
+  for (const char* annotation : {"pages/1/Annots/1", "pages/1/Annots/2"}) {
+    EXPECT_EQ(show(annotation + std::string("/AP/N/Resources/ColorSpace/DefaultRGB/1")), "/ICCBased");
+  }
+}
+
 TEST_F(Conformance, ASecondPageOnAPageMayRestoreMoreThanItSaves) {
   mergeRed("");
   open(Input{"1 0 0 rg 0 0 9 9 re f Q q"}.File());

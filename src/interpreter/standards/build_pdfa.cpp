@@ -94,8 +94,8 @@ bool showsCodeZero(const DRV_FONT::IFont& font, const ShownText& text) {
 
 class CBuildPDFA : public ContentLimits {
  public:
-  CBuildPDFA(Context& context, uint32_t options, const DefaultSpaceSource& defaults)
-      : ContentLimits(options, -32768), context_(context), defaults_(defaults) {}
+  CBuildPDFA(Context& context, uint32_t options, const DefaultSpaceSource& defaults, KnownContents* known)
+      : ContentLimits(options, -32768, known), context_(context), defaults_(defaults) {}
 
   uint32_t ColorUsage() const { return usage_; }
 
@@ -199,7 +199,9 @@ class CBuildPDFA : public ContentLimits {
   int32_t EndNested(const NestedContent& content, bool usedResources) override {
     // An empty list of its own is where readers look; but filling it would hide what the content inherits.
     const bool hasOwnList = content.object && !content.object->borrowsResources && !usedResources;
+    const bool needsList = !hasOwnList && (usage_ | chosen_) & ~uint32_t{cuGray};
     const int32_t code = AddDefaultSpaces(hasOwnList ? *content.object : content.resources, usage_);
+    keepOutcome(content.object && !usedResources && !needsList);
     usage_ |= outer_.back().usage;
     chosen_ = outer_.back().chosen;
     outer_.pop_back();
@@ -220,7 +222,6 @@ class CBuildPDFA : public ContentLimits {
 
   Context& context_;
   const DefaultSpaceSource& defaults_;
-  uint32_t usage_ = 0;
   uint32_t chosen_ = 0;  // by the innermost content
   std::vector<OuterColors> outer_;
 };
@@ -250,8 +251,8 @@ void removePageEntriesPDFA(CPDFPage& page, TConformanceStats& stats) {
 }
 
 int32_t buildPDFAPages(Context& context, TConformanceStats& stats, uint32_t options,
-                       const DefaultSpaceSource& defaults, const PageStep& step) {
-  CBuildPDFA adaptor(context, options, defaults);
+                       const DefaultSpaceSource& defaults, const PageStep& step, KnownContents* known) {
+  CBuildPDFA adaptor(context, options, defaults, known);
   for (size_t i = 0; i < context.doc.pages.size(); ++i) {
     CPDFPage& page = *context.doc.pages[i];
     if (const int32_t code = buildPage(context, adaptor, page, stats, step); code < 0) return code;
@@ -260,8 +261,8 @@ int32_t buildPDFAPages(Context& context, TConformanceStats& stats, uint32_t opti
 }
 
 int32_t buildPDFAContent(Context& context, CPDFPage& object, uint32_t options, uint32_t& colorUsage,
-                         const DefaultSpaceSource& defaults) {
-  CBuildPDFA adaptor(context, options, defaults);
+                         const DefaultSpaceSource& defaults, KnownContents* known) {
+  CBuildPDFA adaptor(context, options, defaults, known);
   if (const int32_t code = adaptor.Run(object); code < 0) return asFatal(code);
   uint32_t usage = adaptor.ColorUsage();
   // An object that is written without resources has no place for a default space.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 #include "content/imported_part.h"
 #include "content/writer/content_writer.h"
@@ -32,6 +33,11 @@ void clampColorKey(CPDFImage& image) {
   }
 }
 
+KnownContents::Visit withoutList(KnownContents::Visit visit) {
+  std::get<1>(visit) = nullptr;
+  return visit;
+}
+
 }  // namespace
 
 int32_t ContentLimits::Run(CPDFPage& object) {
@@ -40,6 +46,7 @@ int32_t ContentLimits::Run(CPDFPage& object) {
   const uint32_t flags = cpStrictOperators | cpCommentInterpolate | cpCheckType3Widths | cpMendSyntax |
                          (options_ & coDeleteInvRenderingIntent ? cpCommentBadIntents : 0u);
   const StateBracket bracket(*this);
+  reading_.clear();
   return CContentParser(object, *this, flags).Parse();
 }
 
@@ -72,11 +79,28 @@ int32_t ContentLimits::ShowText(const ShownText& text) {
 
 int32_t ContentLimits::BeginNested(const NestedContent& content) {
   const auto keyOf = [](const PaintColor& color) {
-    return ColorKey(color.Kind(), color.Space(), color.Count());
+    return KnownContents::ColorKey(color.Kind(), color.Space(), color.Count());
   };
-  const Visit visit = {&content.stream, &content.resources, state_.font,         state_.textDrawMode,
-                       savedStates(),   keyOf(state_.fill), keyOf(state_.stroke)};
-  return visits_.insert(visit).second ? 0 : kSkipContent;
+  KnownContents::Visit visit = {&content.stream, &content.resources, state_.font,         state_.textDrawMode,
+                                savedStates(),   keyOf(state_.fill), keyOf(state_.stroke)};
+  reading_.push_back(visit);
+  auto known = known_.usageOf.find(visit);
+  if (known == known_.usageOf.end()) known = known_.usageOf.find(withoutList(std::move(visit)));
+  if (known == known_.usageOf.end()) return 0;
+  reading_.pop_back();
+  usage_ |= known->second;
+  return kSkipContent;
+}
+
+int32_t ContentLimits::EndNested(const NestedContent& content, bool usedResources) {
+  keepOutcome(content.object && !usedResources);
+  return 0;
+}
+
+void ContentLimits::keepOutcome(bool isFree) {
+  KnownContents::Visit& visit = reading_.back();
+  known_.usageOf[isFree ? withoutList(std::move(visit)) : std::move(visit)] = usage_;
+  reading_.pop_back();
 }
 
 void ContentLimits::recodeFax(CPDFImage& image, ImageOrigin origin) const {

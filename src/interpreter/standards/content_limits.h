@@ -3,10 +3,10 @@
 
 #include <cstdint>
 #include <initializer_list>
-#include <set>
-#include <tuple>
+#include <vector>
 
 #include "interpreter/parser/base_adaptor.h"
+#include "interpreter/standards/standards.h"
 
 namespace Vidudi {
 
@@ -35,23 +35,28 @@ class ContentLimits : public CBaseAdaptor {
   int32_t ShowText(const ShownText& text) override;
   int32_t ShowEmptyText() override { return ContentLimits::ShowText({}); }  // validators ask for its font too
   int32_t BeginNested(const NestedContent& content) override;
+  int32_t EndNested(const NestedContent& content, bool usedResources) override;
 
  protected:
-  ContentLimits(uint32_t options, double smallestNumber)
-      : options_(options), smallestNumber_(smallestNumber) {}
+  // Without contents that are known already the object remembers its own.
+  ContentLimits(uint32_t options, double smallestNumber, KnownContents* known = nullptr)
+      : options_(options), smallestNumber_(smallestNumber), known_(known ? *known : own_) {}
+
+  // The innermost content has been read to its end. `isFree` when no list of resources played a part.
+  void keepOutcome(bool isFree);
 
   int32_t checkNumbers(std::initializer_list<double> numbers) const;
   void recodeFax(CPDFImage& image, ImageOrigin origin) const;
   static int32_t repairMask(CPDFImage& image, ImageOrigin origin);
 
- private:
-  // A content, and all that it takes over from where it is drawn and that can change the outcome.
-  using ColorKey = std::tuple<int32_t, const void*, size_t>;
-  using Visit = std::tuple<const void*, const void*, const void*, int32_t, size_t, ColorKey, ColorKey>;
+  uint32_t usage_ = 0;  // TColorUsage, of the innermost content; only the preparation for PDF/A asks for it
 
+ private:
   const uint32_t options_;
   const double smallestNumber_;
-  std::set<Visit> visits_;
+  KnownContents own_;
+  KnownContents& known_;
+  std::vector<KnownContents::Visit> reading_;  // the innermost last
 };
 
 }  // namespace Vidudi

@@ -7,7 +7,7 @@ namespace {
 
 class CNormalizePDF : public ContentLimits {
  public:
-  explicit CNormalizePDF(uint32_t options) : ContentLimits(options, -32767) {}
+  CNormalizePDF(uint32_t options, KnownContents* known) : ContentLimits(options, -32767, known) {}
 
   int32_t InsertImage(CPDFImage& image, ImageOrigin origin) override {
     if (const int32_t code = repairMask(image, origin); code < 0) return code;
@@ -18,8 +18,9 @@ class CNormalizePDF : public ContentLimits {
 
 }  // namespace
 
-int32_t normalizePages(Context& context, TConformanceStats& stats, uint32_t options, const PageStep& step) {
-  CNormalizePDF adaptor(options);
+int32_t normalizePages(Context& context, TConformanceStats& stats, uint32_t options, const PageStep& step,
+                       KnownContents* known) {
+  CNormalizePDF adaptor(options, known);
   for (size_t i = 0; i < context.doc.pages.size(); ++i) {
     CPDFPage& page = *context.doc.pages[i];
     if (options & coDeleteActionsAndScripts) {
@@ -32,8 +33,8 @@ int32_t normalizePages(Context& context, TConformanceStats& stats, uint32_t opti
   return 0;
 }
 
-int32_t normalizeContent(CPDFPage& object, uint32_t options) {
-  const int32_t code = CNormalizePDF(options).Run(object);
+int32_t normalizeContent(CPDFPage& object, uint32_t options, KnownContents* known) {
+  const int32_t code = CNormalizePDF(options, known).Run(object);
   return code < 0 ? asFatal(code) : 0;
 }
 

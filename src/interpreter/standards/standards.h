@@ -10,6 +10,8 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
+#include <tuple>
 
 #include "document/context.h"
 #include "objects/color/color_space.h"
@@ -57,10 +59,22 @@ using DefaultSpaceSource = std::function<int32_t(const PlainColors& colors, IPDF
 // Treats the annotations and fields of a page, before its content is read. 0 or a negative code.
 using PageStep = std::function<int32_t(CPDFPage& page)>;
 
+// What a pass over the whole document has read of the contents that others draw. Appearances, for which it
+// begins anew, and pages read each of these once.
+struct KnownContents {
+  // A content, and all that it takes over from where it is drawn and that can change the outcome: a list of
+  // resources, font, text mode, saved states and colours.
+  using ColorKey = std::tuple<int32_t, const void*, size_t>;
+  using Visit = std::tuple<const void*, const void*, const void*, int32_t, size_t, ColorKey, ColorKey>;
+
+  std::map<Visit, uint32_t> usageOf;  // what it adds to the TColorUsage of the content around it
+};
+
 // With coDeleteActionsAndScripts the pages lose their actions.
-int32_t normalizePages(Context& context, TConformanceStats& stats, uint32_t options, const PageStep& step);
+int32_t normalizePages(Context& context, TConformanceStats& stats, uint32_t options, const PageStep& step,
+                       KnownContents* known = nullptr);
 // One form or appearance. Its errors are fatal.
-int32_t normalizeContent(CPDFPage& object, uint32_t options);
+int32_t normalizeContent(CPDFPage& object, uint32_t options, KnownContents* known = nullptr);
 
 // What PDF/A-1 does not take in the dictionary of a page, named templates included: its actions, which are
 // counted, transparency group, thumbnail and tab order.
@@ -68,9 +82,10 @@ void removePageEntriesPDFA(CPDFPage& page, TConformanceStats& stats);
 // The colours of the pages that are left without a default space go into `stats`; RGB beside CMYK is
 // kMixedDeviceSpaces.
 int32_t buildPDFAPages(Context& context, TConformanceStats& stats, uint32_t options,
-                       const DefaultSpaceSource& defaults, const PageStep& step);
+                       const DefaultSpaceSource& defaults, const PageStep& step,
+                       KnownContents* known = nullptr);
 // One form or appearance. Errors in its content are fatal; mixed colours are the caller's to judge.
 int32_t buildPDFAContent(Context& context, CPDFPage& object, uint32_t options, uint32_t& colorUsage,
-                         const DefaultSpaceSource& defaults);
+                         const DefaultSpaceSource& defaults, KnownContents* known = nullptr);
 
 }  // namespace Vidudi
