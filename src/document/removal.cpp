@@ -73,7 +73,7 @@ void removeFields(Document& doc, const std::vector<CPDFField*>& fields) {
 void forgetDeletedFields(Document& doc) {
   std::vector<CPDFAction*> emptied;
   const auto isDeleted = [](const CPDFField* field) { return !field->IsInUse(); };
-  const bool isFormGone = std::ranges::none_of(doc.forms->fields, &CPDFField::IsInUse);
+  const bool isFormGone = doc.forms->FieldsLeft().empty();
   for (CPDFAction* action : actionsThatListFields(doc)) {
     listFieldsOfDeletedWidgets(*action);
     const bool isEmptied = std::erase_if(action->fields, isDeleted) > 0 && action->fields.empty();
@@ -86,9 +86,10 @@ void forgetDeletedFields(Document& doc) {
   FormState& forms = *doc.forms;
   const CPDFField* signature = forms.FindField(forms.sigField);
   if (!signature || signature->IsInUse()) return;
+  const auto left = forms.FieldsLeft();
   const auto next = std::ranges::find_if(
-      forms.fields, [](const auto& field) { return field->IsInUse() && field->fieldType == ftSignature; });
-  forms.sigField = next == forms.fields.end() ? FormState::kNoField : (*next)->handle;
+      left, [](const auto& field) { return field->IsInUse() && field->fieldType == ftSignature; });
+  forms.sigField = next == left.end() ? FormState::kNoField : (*next)->handle;
 }
 
 void removeAnnotation(CPDFBaseAnnot& annotation) {

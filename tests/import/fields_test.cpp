@@ -369,6 +369,42 @@ TEST_F(ImportedFields, ActionsLeaveTheFieldsOfOtherFormsAlone) {
   EXPECT_EQ(show("pages/3/Annots/2/A/Fields"), "[(group.c)]");
 }
 
+// Fields that are gone for good take the actions along that name them: what comes later is another form.
+TEST_F(ImportedFields, ActionsGoWithTheLastOneOfTheForm) {
+  const std::string field = kWidget + "/Rect[0 0 9 9]/FT/Tx/T";
+  const std::string form =
+      Annotated{.annots = "6 0 R 7 0 R 8 0 R",
+                .objects = {"<</Subtype/Link/Rect[0 0 9 9]/A<</S/ResetForm/Fields[(a)]>>>>", field + "(a)>>",
+                            field + "(b)>>"},
+                .catalog = "/AcroForm<</Fields[7 0 R 8 0 R]>>"};
+  const struct {
+    const char* steps;  // a and b delete a field, A deletes all; n makes a new one, m merges the form again
+    const char* page;
+    const char* action;
+  } kCases[] = {{"ab", "1", "null"},        {"ba", "1", "null"},         {"nab", "1", "/ResetForm"},
+                {"anb", "1", "/ResetForm"}, {"aAmb", "3", "/ResetForm"}, {"aAm", "1", "null"}};
+  for (const auto& test : kCases) {
+    merge(form);
+    for (const char step : std::string(test.steps)) {
+      if (step == 'A') {
+        rbpdfDeleteAcroForm(pdf);
+      } else if (step == 'm') {
+        merge(form);
+      } else if (step == 'n') {
+        rbpdfAppend(pdf);
+        rbpdfCreateTextField(pdf, "new", -1, false, 0, 0, 0, 9, 9);
+        rbpdfEndPage(pdf);
+      } else {
+        EXPECT_TRUE(rbpdfDeleteFieldEx(pdf, std::string(1, step).c_str()));
+      }
+    }
+    merge(form);
+    close();
+    EXPECT_EQ(show("pages/" + std::string(test.page) + "/Annots/1/A/S"), test.action) << test.steps;
+    SetUp();
+  }
+}
+
 std::string box(const std::string& state, bool isOn, const std::string& more) {
   return kWidget + "/Rect[0 0 9 9]/AS/" + (isOn ? state : "Off") + "/AP<</N<</" + state + " 6 0 R>>>>" +
          more + ">>";

@@ -7,8 +7,11 @@
 // A field keeps its handle as long as the form lives; a deleted one is no longer in use.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <map>
+#include <memory>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -38,6 +41,12 @@ struct FormState {
   }
   CPDFField* FindField(int64_t handle) const { return byHandle(fields, handle); }  // may be null
 
+  // From the first one that is left. Deleted fields never come back, so each is passed over once.
+  std::span<const std::unique_ptr<CPDFField>> FieldsLeft() {
+    while (firstLeft < fields.size() && !fields[firstLeft]->IsInUse()) ++firstLeft;
+    return std::span(fields).subspan(firstLeft);
+  }
+
   // Empties the form, except for its fonts. The fields are no longer in use, so that the pages, actions and
   // structure elements that still point to them leave them out.
   void DeleteAllFields() {
@@ -46,6 +55,7 @@ struct FormState {
       deletedFields.push_back(std::move(field));
     }
     fields.clear();
+    firstLeft = 0;
     names = {};
     calcOrder.clear();
     xfa.clear();
@@ -57,6 +67,7 @@ struct FormState {
   FontList fonts;  // the default resources: those in use are listed by their resource names
   OwnedList<CPDFField> fields;
   OwnedList<CPDFField> deletedFields;
+  size_t firstLeft = 0;  // of FieldsLeft
   FieldNames names;
   std::vector<CPDFField*> calcOrder;  // in which the fields with a calculation are calculated
   XFAPackets xfa;
