@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstddef>
 #include <map>
-#include <span>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
@@ -35,9 +34,12 @@ class FieldLists {
   FieldName nameOf(const CPDFField& field);
   const Fields& widgetsWith(FieldName name) const;
   bool gaveNamesAway(const ImportedFields& origin);
+  bool isAnywhere(const ImportedFields& origin, FieldName name) const;
   const Found& find(const ImportedFields& origin, const FieldKey& key);
   Found search(const ImportedFields& origin, const FieldKey& key);
+  bool takeRoom(size_t fields);
   void addEnds(const Found& listed, Fields& ends);
+  void addListed(const ImportedFields& origin, const FieldKey& key, Fields& ends);
   void addBelow(const ImportedFields& origin, const std::vector<FieldName>& names, Fields& ends);
   Fields listedBy(const CPDFAction& action);
   void setFields(const Fields& listed, CPDFAction& action);
@@ -45,6 +47,7 @@ class FieldLists {
   std::unordered_map<const CPDFField*, FieldName> names_;
   std::unordered_map<FieldName, Fields> widgets_;  // on pages, by the names of their fields
   const Fields none_;
+  const Found nowhere_;
   std::unordered_map<const ImportedFields*, bool> gaveNamesAway_;
   std::map<std::pair<const ImportedFields*, FieldKey>, Found> found_;
   // The first action that lists the same, and the first that acts on the same.
@@ -53,10 +56,11 @@ class FieldLists {
   // Of the list that is being settled.
   std::unordered_set<const CPDFField*> seen_;
   std::unordered_set<FieldName> whole_;  // names of which an action is to hide all widgets
-  size_t room_ = 1'000'000;              // what all lists may grow by when groups are resolved
+  size_t room_;                          // what all lists may grow by when groups are resolved
 };
 
-FieldLists::FieldLists(const FormState& forms) {
+// Many actions may list one large group, and many groups the same fields.
+FieldLists::FieldLists(const FormState& forms) : room_(2'000'000 + 300 * forms.fields.size()) {
   for (const auto& field : forms.fields) {
     const bool isOnPage = field->IsInUse() && field->page && field->page->index >= 0;
     if (isOnPage && nameOf(*field) != kNoFieldName) widgets_[nameOf(*field)].push_back(field.get());
@@ -90,7 +94,17 @@ bool FieldLists::gaveNamesAway(const ImportedFields& origin) {
   return gaveNamesAway_[&origin] = gave || (origin.outer && gaveNamesAway(*origin.outer));
 }
 
+bool FieldLists::isAnywhere(const ImportedFields& origin, FieldName name) const {
+  for (const auto* set = &origin; set; set = set->outer) {
+    const auto field = set->fields.lower_bound({name});
+    if (field != set->fields.end() && field->first.name == name) return true;
+  }
+  return widgets_.contains(name);
+}
+
+// A group may have any number of fields on pages that did not come. Those are not remembered.
 const FieldLists::Found& FieldLists::find(const ImportedFields& origin, const FieldKey& key) {
+  if (!isAnywhere(origin, key.name)) return nowhere_;
   const auto [found, isNew] = found_.try_emplace({&origin, key});
   if (isNew) found->second = search(origin, key);
   return found->second;
@@ -106,6 +120,7 @@ FieldLists::Found FieldLists::search(const ImportedFields& origin, const FieldKe
     if (exact != set->fields.end() && exact->second->IsInUse()) return {{exact->second}};
     auto field = set->fields.lower_bound({key.name});
     for (; field != set->fields.end() && field->first.name == key.name; ++field) {
+      if (!found.empty() && !takeRoom(1)) break;
       CPDFField& owner = ownerOf(*field->second);
       if (!owner.IsInUse()) {
         deleted = field->second;
@@ -121,36 +136,53 @@ FieldLists::Found FieldLists::search(const ImportedFields& origin, const FieldKe
   return {{widgets.front()}, name};
 }
 
+bool FieldLists::takeRoom(size_t fields) {
+  if (fields > room_) return false;
+  room_ -= fields;
+  return true;
+}
+
 // The fields below each group: a group has nothing itself that could be reset, sent or hidden. One that does
-// not fit is left out.
+// not fit stands in the list itself.
 void FieldLists::addEnds(const Found& listed, Fields& ends) {
   if (listed.name != kNoFieldName) whole_.insert(listed.name);
   for (Fields waiting(listed.fields.rbegin(), listed.fields.rend()); !waiting.empty();) {
     CPDFField* field = waiting.back();
     waiting.pop_back();
     if (!seen_.insert(field).second) continue;
-    if (field->groupType != ftGroup) {
-      ends.push_back(field);
-    } else if (field->kids.size() <= room_) {
-      room_ -= field->kids.size();
+    if (field->groupType == ftGroup && takeRoom(field->kids.size())) {
       waiting.insert(waiting.end(), field->kids.rbegin(), field->kids.rend());
+    } else {
+      ends.push_back(field);
     }
   }
 }
 
-// In the order of the document. Of a large group only a page may have come.
+// Many fields may have one name. Where they do not fit, the first stands for all.
+void FieldLists::addListed(const ImportedFields& origin, const FieldKey& key, Fields& ends) {
+  const Found& found = find(origin, key);
+  if (found.fields.size() < 2 || takeRoom(found.fields.size())) return addEnds(found, ends);
+  CPDFField* first = found.fields.front();
+  addEnds({{first}, nameOf(*first)}, ends);
+}
+
+// In the order of the document. Of a large group only a page may have come. When there is no room, the group
+// itself stands for them.
 void FieldLists::addBelow(const ImportedFields& origin, const std::vector<FieldName>& names, Fields& ends) {
+  size_t known = widgets_.size();
+  for (const auto* set = &origin; set; set = set->outer) known += set->fields.size();
+  if (!takeRoom(std::min(names.size(), known))) return;
   Fields found;
-  const auto add = [&](FieldName name) { addEnds(find(origin, {name}), found); };
-  const auto addListed = [&](FieldName name) {
+  const auto add = [&](FieldName name) { addListed(origin, {name}, found); };
+  const auto addIfBelow = [&](FieldName name) {
     if (std::ranges::binary_search(names, name)) add(name);
   };
-  if (names.size() < widgets_.size()) {
+  if (names.size() < known) {
     std::ranges::for_each(names, add);
   } else {
-    for (const auto& entry : widgets_) addListed(entry.first);
+    for (const auto& entry : widgets_) addIfBelow(entry.first);
     for (const auto* set = &origin; set; set = set->outer) {
-      for (const auto& entry : set->fields) addListed(entry.first.name);
+      for (const auto& entry : set->fields) addIfBelow(entry.first.name);
     }
   }
   std::ranges::sort(found, {}, &CPDFField::handle);
@@ -165,7 +197,7 @@ Fields FieldLists::listedBy(const CPDFAction& action) {
     const auto& [origin, fields] = *action.imported;
     for (const ListedField& listed : *fields) {
       if (listed.below) addBelow(*origin, *listed.below, ends);
-      addEnds(find(*origin, listed.key), ends);  // a caller may have added fields to a group
+      addListed(*origin, listed.key, ends);  // a caller may have added fields to a group
     }
   }
   addEnds({action.fields}, ends);
@@ -184,12 +216,17 @@ void FieldLists::setFields(const Fields& listed, CPDFAction& action) {
     ++counts[nameOf(*field)];
   };
   for (CPDFField* field : listed) {
-    if (hides && !field->kids.empty()) {
-      const bool hasName = nameOf(*field) != kNoFieldName;
-      if (hasName) whole_.insert(nameOf(*field));
-      std::ranges::for_each(std::span(field->kids).first(hasName ? 1 : field->kids.size()), add);
+    const bool hasWidgets = field->groupType != ftGroup && !field->kids.empty();
+    const FieldName name = nameOf(*field);
+    if (!hides) {
+      add(&ownerOf(*field));
+    } else if (hasWidgets && name != kNoFieldName) {
+      whole_.insert(name);
+      add(field->kids.front());
+    } else if (hasWidgets && takeRoom(field->kids.size())) {
+      std::ranges::for_each(field->kids, add);
     } else {
-      add(hides ? field : &ownerOf(*field));
+      add(field);
     }
   }
   action.fields.clear();
@@ -198,7 +235,7 @@ void FieldLists::setFields(const Fields& listed, CPDFAction& action) {
     const FieldName name = nameOf(*field);
     const Fields& all = widgetsWith(name);
     const bool isWhole = !hides || whole_.contains(name) || counts[name] == all.size();
-    if (name == kNoFieldName || !isWhole) {
+    if (name == kNoFieldName || !isWhole || field->groupType == ftGroup) {
       action.widgets.push_back(field);
     } else if (!all.empty() && named.insert(name).second) {
       action.fields.push_back(all.front());

@@ -369,6 +369,25 @@ TEST_F(ImportedFields, ActionsLeaveTheFieldsOfOtherFormsAlone) {
   EXPECT_EQ(show("pages/3/Annots/2/A/Fields"), "[(group.c)]");
 }
 
+// Writing out all of its fields for each of them would take all memory.
+TEST_F(ImportedFields, ActionsListALargeGroupItselfWhenManyDo) {
+  constexpr int32_t kFirst = 7, kButtons = 1700;
+  std::string buttons;
+  std::vector<std::string> objects = {""};
+  for (int32_t number = kFirst; number < kFirst + kButtons; ++number) {
+    const std::string reference = std::to_string(number) + " 0 R ";
+    buttons += reference;
+    objects.push_back(kWidget + "/Rect[0 0 9 9]/Parent 6 0 R/FT/Btn/Ff 65536/T(" + std::to_string(number) +
+                      ")/A<</S/ResetForm/Fields[6 0 R " + reference + "]>>>>");
+  }
+  objects.front() = "<</T(group)/Kids[" + buttons + "]>>";
+  merge(Annotated{.annots = buttons, .objects = objects});
+  close();
+  EXPECT_TRUE(has("pages/1/Annots/1/A/Fields", "(group.7)(group.8)("));
+  EXPECT_EQ(show("pages/1/Annots/1700/A/Fields"),
+            "[(group.1706)" + referenceTo("pages/1/Annots/1/Parent") + "]");
+}
+
 // Fields that are gone for good take the actions along that name them: what comes later is another form.
 TEST_F(ImportedFields, ActionsGoWithTheLastOneOfTheForm) {
   const std::string field = kWidget + "/Rect[0 0 9 9]/FT/Tx/T";

@@ -41,6 +41,9 @@ struct PendingTargets : OfOneSet {
 void addNamesBelow(const Dict& group, FieldName name, int32_t depth, std::unordered_set<uint32_t>& seen,
                    std::vector<FieldName>& names) {
   constexpr int32_t kDeepest = 100;
+  constexpr size_t kGroupSize = 1024;  // many groups may have the same below them
+  group.Self().ChargeCopy();
+  group.Self().NoteCopy(kGroupSize);
   const Array kids = group["/Kids"].AsArray();
   if (depth == kDeepest || kids[0]["/T"].String().empty()) return;
   for (const Value& kid : kids) {
