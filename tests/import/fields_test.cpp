@@ -388,6 +388,24 @@ TEST_F(ImportedFields, ActionsListALargeGroupItselfWhenManyDo) {
             "[(group.1706)" + referenceTo("pages/1/Annots/1/Parent") + "]");
 }
 
+// Each needs a copy of its own, as something else follows behind them.
+TEST_F(ImportedFields, ActionsThatLeadIntoOneLongChainDoNotTakeAllMemory) {
+  constexpr int32_t kFirst = 7, kButtons = 1500, kLast = kFirst + kButtons, kScripts = 300;
+  std::string buttons;
+  std::vector<std::string> objects = {"<</S/JavaScript/JS(last)>>"};
+  for (int32_t number = kFirst; number < kLast; ++number) {
+    buttons += std::to_string(number) + " 0 R ";
+    objects.push_back(kWidget + "/Rect[0 0 9 9]/FT/Btn/Ff 65536/T(" + std::to_string(number) +
+                      ")/A<</S/JavaScript/JS(first)/Next[" + std::to_string(kLast) + " 0 R 6 0 R]>>>>");
+  }
+  for (int32_t number = kLast; number < kLast + kScripts; ++number)
+    objects.push_back("<</S/JavaScript/JS(x)/Next " + std::to_string(number + 1) + " 0 R>>");
+  merge(Annotated{.annots = buttons, .objects = objects});
+  EXPECT_LT(rbpdfGetActionCount(pdf), 300'000);
+  EXPECT_EQ(rbpdfGetFieldCount(pdf), kButtons);
+  EXPECT_NE(pdf.TakeErrors(), "");
+}
+
 // Fields that are gone for good take the actions along that name them: what comes later is another form.
 TEST_F(ImportedFields, ActionsGoWithTheLastOneOfTheForm) {
   const std::string field = kWidget + "/Rect[0 0 9 9]/FT/Tx/T";

@@ -291,6 +291,7 @@ void pushSuccessors(const Value& next, std::vector<Value>& open) {
 // successors wherever it is named, and can be shared.
 CPDFAction* readChain(Import& importer, const Value& start) {
   constexpr size_t kMostCopies = 256;
+  constexpr size_t kActionSize = 1024;
   CPDFAction* first = nullptr;
   CPDFAction** link = &first;
   std::unordered_set<uint32_t> seen;
@@ -308,6 +309,8 @@ CPDFAction* readChain(Import& importer, const Value& start) {
       break;
     }
     if (value.ObjectNumber() != 0 && !seen.insert(value.ObjectNumber()).second) continue;
+    if (attempt([&] { value.ChargeCopy(); }) < 0) break;
+    value.NoteCopy(kActionSize);
     const Dict dict = value.AsDict();
     CPDFAction* action = readSingleAction(importer, dict);
     if ((!isShared || !action) && ++copies > kMostCopies) break;
