@@ -58,6 +58,7 @@ void listFieldsOfDeletedWidgets(CPDFAction& action) {
 }  // namespace
 
 void removeFields(Document& doc, const std::vector<CPDFField*>& fields) {
+  if (std::ranges::none_of(fields, &CPDFField::IsInUse)) return;
   for (CPDFField* gone : fields) {
     while (gone && gone->IsInUse()) {
       CPDFField* parent = gone->parent;
