@@ -61,6 +61,44 @@ Builder cidFont() {
   return font;
 }
 
+// A subroutine of a few bytes that draws `calls` to the fifth lines, and thousands of glyphs that call it.
+Builder swellingFont(int calls) {
+  Builder font;
+  const auto repeated = [&](const std::string& words) {
+    std::string text;
+    for (int i = 0; i < calls; ++i) text += words;
+    return charString(text + "return");
+  };
+  for (int level = 1; level < 5; ++level)
+    font.globalSubrs.push_back(repeated(std::to_string(level - 107) + " callgsubr "));
+  font.globalSubrs.push_back(repeated("1 hlineto "));
+  font.charStrings.assign(3000, charString("0 hmoveto -107 callgsubr endchar"));
+  font.strings = {"Adobe", "Identity"};
+  font.topValues = dict({391, 392, 0, escaped(30)});
+  font.charset = {2, 0, 1, 0x0B, 0xB6};
+  font.fontDicts = {{}};
+  font.fdSelect = {3, 0, 1, 0, 0, 0, 0x0B, 0xB8};
+  return font;
+}
+
+TEST(CFFProgram, GlyphsThatSwellHaveALimitTogether) {
+  const auto glyphsOf = [](CCFFProgram& program) {
+    uint16_t glyph = 0;
+    const int error = errorOf([&] {
+      for (; glyph < program.numGlyphs(); ++glyph) program.AddSubsetGlyph(glyph, glyph);
+    });
+    return std::pair(error, glyph);
+  };
+  CCFFProgram sound(swellingFont(2).file());
+  EXPECT_EQ(glyphsOf(sound), std::pair(0, uint16_t{3000}));
+  CCFFProgram hostile(swellingFont(8).file());
+  const auto [error, count] = glyphsOf(hostile);
+  EXPECT_EQ(error, 379);
+  EXPECT_GT(count, 1);
+  EXPECT_EQ(hostile.subsetGlyphs().size(), count);
+  EXPECT_EQ(errorOf([&] { hostile.WriteCFFSubset({}, true, true); }), 0) << "what was added can be written";
+}
+
 TEST(CFFProgram, ReadsNamesAndWidths) {
   Builder font = namedFont();
   font.name = "ABCDEF+Minion";

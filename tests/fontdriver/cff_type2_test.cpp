@@ -25,7 +25,7 @@ struct Type2 : testing::Test {
     data = cff_test::index(elements);
     return {DEDIRO::ByteReader(data, kBadFontDictionary), 0, false};
   }
-  CType2CharString interpreter() { return {globalSubrs, dict}; }
+  CType2CharString interpreter() { return {globalSubrs, dict, budget}; }
   int32_t width(const std::string& text) { return interpreter().ParseGlyph(charString(text)); }
   CGlyphPath outline(const std::string& text, CGlyphPath::Point origin = {}) {
     CGlyphPath path;
@@ -38,6 +38,7 @@ struct Type2 : testing::Test {
   Bytes localData, globalData;
   TCFFIndex globalSubrs;
   TCFFFontDict dict;
+  GlyphBudget budget{1 << 20};
 };
 
 int32_t codeOf(const std::function<void()>& action) {

@@ -93,7 +93,9 @@ int32_t CCFFProgram::GetCIDSystemInfo(std::span<const uint8_t> program, std::opt
 }
 
 CCFFProgram::CCFFProgram(FontData file, uint64_t offset)
-    : file_(std::move(file)), data_(ByteReader(*file_, kBadFontDictionary).from(offset)) {
+    : file_(std::move(file)),
+      data_(ByteReader(*file_, kBadFontDictionary).from(offset)),
+      budget_(data_.size()) {
   LoadCFF(offset);
 }
 
@@ -257,7 +259,7 @@ uint16_t CCFFProgram::unitsPerEmOf(const TCFFFontDict& dict) const {
 CType2CharString CCFFProgram::interpreterOf(uint16_t glyph) const {
   const TCFFFontDict& dict = dictOf(glyph);
   if (dict.charstringType != 2) throw CDrvException(kNotImplemented);
-  return {globalSubrs_, dict};
+  return {globalSubrs_, dict, budget_};
 }
 
 uint16_t CCFFProgram::CIDToGlyph(uint16_t glyphOrCID) const {

@@ -20,6 +20,7 @@
 #include "fontdriver/cff/cff_index.h"
 #include "fontdriver/cff/type2.h"
 #include "fontdriver/font_types.h"
+#include "fontdriver/glyph_budget.h"
 #include "fontdriver/glyph_manager.h"
 
 namespace DRV_FONT {
@@ -100,6 +101,9 @@ class CCFFProgram {
   // Whether the subset has glyphs whose names are not among the format's standard strings.
   bool HasNonStandardGlyphs() const;
 
+  // To be called before the glyphs of a text are read once more to be written: what fitted into the budget
+  // then must not fail now.
+  void RenewBudget() const { budget_.Renew(); }
   // The font program to embed. `asCIDFont`: for a CID font, in which positions are the CIDs, or with
   // `keepCIDs` the codes or CIDs of the records. An empty name stands for the font's own.
   std::vector<uint8_t> WriteCFFSubset(std::string_view fontName, bool asCIDFont, bool keepCIDs) const;
@@ -137,6 +141,7 @@ class CCFFProgram {
 
   FontData file_;
   DEDIRO::ByteReader data_;
+  mutable GlyphBudget budget_;
   std::string fontName_;
   TCFFFontDict top_;
   std::vector<std::string> strings_;

@@ -386,6 +386,7 @@ Bytes CCFFProgram::SubsetWriter::write(std::string_view fontName) const {
 
 std::vector<uint8_t> CCFFProgram::WriteCFFSubset(std::string_view fontName, bool asCIDFont,
                                                  bool keepCIDs) const {
+  RenewBudget();
   return SubsetWriter(*this, asCIDFont, keepCIDs).write(fontName.empty() ? fontName_ : fontName);
 }
 

@@ -20,6 +20,7 @@ std::vector<uint8_t> COpenType::WriteFontProgram(std::u16string_view, std::strin
                                                  bool keepCIDs) {
   const bool asCIDFont = cidMode_ || IsCIDKeyed();
   if (!asCIDFont) {
+    cff_->RenewBudget();
     cff_->AddSubsetGlyph(0, 0);  // also where code 0 has a character
     for (const TGlyph& record : glyphManager_->records()) cff_->AddSubsetGlyph(record.glyph, record.code);
   }

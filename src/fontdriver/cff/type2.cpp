@@ -290,13 +290,13 @@ std::vector<uint8_t> charStringOf(const CGlyphPath& path, int32_t width) {
 
 int32_t CType2CharString::ParseGlyph(std::span<const uint8_t> charString) const {
   WidthVisitor visitor{{}, dict_.privateDict.defaultWidthX};
-  Type2Machine(globalSubrs_, dict_).run(charString, visitor);
+  Type2Machine(globalSubrs_, dict_, budget_).run(charString, visitor);
   return visitor.result;
 }
 
 TCharStringCopy CType2CharString::RewriteGlyph(std::span<const uint8_t> charString) const {
   TCharStringCopy copy{{}, dict_.privateDict.defaultWidthX, {}};
-  Type2Machine machine(globalSubrs_, dict_);
+  Type2Machine machine(globalSubrs_, dict_, budget_);
   CopyVisitor visitor(machine, charString, copy);
   machine.run(charString, visitor);
   if (copy.bytes.empty()) copy.bytes = {kEndChar};  // a glyph without data would be an invalid one
@@ -310,7 +310,7 @@ std::optional<TCharStringCopy> CType2CharString::RewriteGlyphEx(std::span<const 
   DEDIRO::ByteWriter number;
   writeDictInt(number, static_cast<int32_t>(stated));  // up to 16 bits both formats write numbers alike
   TCharStringCopy copy{number.take(), width, {}};
-  Type2Machine machine(globalSubrs_, dict_);
+  Type2Machine machine(globalSubrs_, dict_, budget_);
   CopyVisitor visitor(machine, charString, copy);
   visitor.replaceWidth();
   machine.run(charString, visitor);
@@ -322,7 +322,7 @@ std::optional<TCharStringCopy> CType2CharString::RewriteGlyphEx(std::span<const 
 std::optional<TAccentParts> CType2CharString::BuildOutline(std::span<const uint8_t> charString,
                                                            CGlyphPath& path, Point origin) const {
   OutlineVisitor visitor(path, origin);
-  Type2Machine(globalSubrs_, dict_).run(charString, visitor);
+  Type2Machine(globalSubrs_, dict_, budget_).run(charString, visitor);
   return visitor.accent;
 }
 

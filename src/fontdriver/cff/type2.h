@@ -13,6 +13,7 @@
 
 #include "fontdriver/cff/cff_dict.h"
 #include "fontdriver/cff/cff_index.h"
+#include "fontdriver/glyph_budget.h"
 
 namespace DRV_FONT {
 
@@ -52,9 +53,9 @@ struct TCharStringCopy {
 
 class CType2CharString {
  public:
-  // Both must outlive the object.
-  CType2CharString(const TCFFIndex& globalSubrs, const TCFFFontDict& dict)
-      : globalSubrs_(globalSubrs), dict_(dict) {}
+  // All must outlive the object.
+  CType2CharString(const TCFFIndex& globalSubrs, const TCFFFontDict& dict, GlyphBudget& budget)
+      : globalSubrs_(globalSubrs), dict_(dict), budget_(budget) {}
 
   // The advance width in font units.
   int32_t ParseGlyph(std::span<const uint8_t> charString) const;
@@ -70,6 +71,7 @@ class CType2CharString {
  private:
   const TCFFIndex& globalSubrs_;
   const TCFFFontDict& dict_;
+  GlyphBudget& budget_;
 };
 
 }  // namespace DRV_FONT

@@ -43,6 +43,12 @@ void Type2Machine::countWork() {
   if (++work_ > kMostTokens) throw CDrvException(kTooManyCalls);
 }
 
+void Type2Machine::enter(std::span<const uint8_t> code) {
+  budget_.Take(code.size());
+  at_ = code.data();
+  end_ = at_ + code.size();
+}
+
 const uint8_t* Type2Machine::take(size_t count) {
   if (static_cast<size_t>(end_ - at_) < count) throw CDrvException(kBadFontDictionary);
   at_ += count;
@@ -88,8 +94,7 @@ std::span<const uint8_t> Type2Machine::enterSubroutine(const TCFFIndex& subrs) {
   if (calls_ == frames_.size()) throw CDrvException(kTooManyCalls);
   frames_[calls_++] = {at_, end_};
   const auto subroutine = subrs.element(static_cast<uint32_t>(number));
-  at_ = subroutine.data();
-  end_ = at_ + subroutine.size();
+  enter(subroutine);
   return subroutine;
 }
 

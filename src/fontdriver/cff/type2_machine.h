@@ -16,6 +16,7 @@
 
 #include "fontdriver/cff/cff_dict.h"
 #include "fontdriver/cff/cff_index.h"
+#include "fontdriver/glyph_budget.h"
 
 namespace DRV_FONT {
 
@@ -96,8 +97,8 @@ struct Type2Visitor {
 
 class Type2Machine {
  public:
-  Type2Machine(const TCFFIndex& globalSubrs, const TCFFFontDict& dict)
-      : globalSubrs_(globalSubrs), dict_(dict) {}
+  Type2Machine(const TCFFIndex& globalSubrs, const TCFFFontDict& dict, GlyphBudget& budget)
+      : globalSubrs_(globalSubrs), dict_(dict), budget_(budget) {}
 
   template <class Visitor>
   void run(std::span<const uint8_t> charString, Visitor& visitor);
@@ -111,6 +112,7 @@ class Type2Machine {
     const uint8_t* end;
   };
 
+  void enter(std::span<const uint8_t> code);
   bool readOperator(uint16_t& op);
   void readNumber(uint8_t first);
   const uint8_t* take(size_t count);
@@ -127,6 +129,7 @@ class Type2Machine {
 
   const TCFFIndex& globalSubrs_;
   const TCFFFontDict& dict_;
+  GlyphBudget& budget_;
   const uint8_t* at_ = nullptr;
   const uint8_t* end_ = nullptr;
   const uint8_t* lastNumber_ = nullptr;
@@ -164,8 +167,7 @@ constexpr bool hasWidth(uint16_t op, size_t operands) {
 
 template <class Visitor>
 void Type2Machine::run(std::span<const uint8_t> charString, Visitor& visitor) {
-  at_ = charString.data();
-  end_ = at_ + charString.size();
+  enter(charString);
   bool widthFound = false;
   for (uint16_t op = 0; readOperator(op);) {
     std::span<const int32_t> operands(stack_.data(), depth_);

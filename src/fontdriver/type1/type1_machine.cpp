@@ -14,8 +14,7 @@ namespace {
 
 constexpr uint32_t kMostCalls = 10;  // nested, the glyph itself among them
 constexpr uint32_t kMostGlyphSteps = 1'000'000;
-constexpr uint32_t kMostSteps = 50'000'000;  // for all glyphs of a font
-constexpr int32_t kFarthest = 1 << 20;       // coordinates beyond are cut off
+constexpr int32_t kFarthest = 1 << 20;  // coordinates beyond are cut off
 
 enum Operator : uint32_t {
   kHStem = 1,
@@ -139,11 +138,12 @@ void Type1Machine::runGlyph(TType1Code charstring, Point origin) {
 Type1Machine::Next Type1Machine::run(TType1Code charstring) {
   if (calls_ == kMostCalls) failType1(kStackOverflow);
   ++calls_;
+  budget_.Take(charstring.length);
   Next next = Next::kOperator;
   const uint8_t* p = program_.private_.data() + charstring.offset;
   const uint8_t* end = p + charstring.length;
   while (p < end && next == Next::kOperator) {
-    if (++glyphSteps_ > kMostGlyphSteps || ++steps_ > kMostSteps) failType1(kTooManyCalls);
+    if (++glyphSteps_ > kMostGlyphSteps) failType1(kTooManyCalls);
     if (*p >= 32) {
       pushNumber(p, end);
       continue;

@@ -6,13 +6,14 @@
 #include <optional>
 #include <span>
 
+#include "fontdriver/glyph_budget.h"
 #include "fontdriver/type1/type1_program.h"
 
 namespace DRV_FONT {
 
 class Type1Machine {
  public:
-  explicit Type1Machine(CType1Program& program) : program_(program) {}
+  explicit Type1Machine(CType1Program& program) : program_(program), budget_(program.private_.size()) {}
 
   // Fills the glyph's metrics and widens the outline box of the program. Throws CDrvException.
   void measure(TType1Glyph& glyph);
@@ -53,6 +54,7 @@ class Type1Machine {
   void EncodeWidth(const Operand& operand);
 
   CType1Program& program_;
+  GlyphBudget budget_;
   TType1Glyph* glyph_ = nullptr;
   std::optional<uint16_t> newWidth_;
   Point origin_, current_;
@@ -60,7 +62,6 @@ class Type1Machine {
   size_t depth_ = 0;
   uint32_t calls_ = 0;
   uint32_t glyphSteps_ = 0;
-  uint32_t steps_ = 0;
 };
 
 }  // namespace DRV_FONT
