@@ -476,6 +476,35 @@ TEST(Promises, AreNotBelieved) {
   EXPECT_EQ(decodeBytes(jpeg).code, kImageReadError);
   j2k[9] = j2k[13] = j2k[25] = j2k[29] = 1;  // 65,597 by 65,583, in one tile
   EXPECT_LT(decodeBytes(j2k).code, 0);
+
+  // Comments, and what stands behind the picture, do not make it plausible.
+  const auto withComment = [](Pixels file, size_t at, Pixels comment) {
+    comment.resize(2 + 0xFFFF, 'x');
+    for (int i = 0; i < 4; ++i)
+      file.insert(file.begin() + static_cast<int64_t>(at), comment.begin(), comment.end());
+    return file;
+  };
+  EXPECT_EQ(decodeBytes(withComment(jpeg, 2, {0xFF, 0xFE, 0xFF, 0xFF})).code, kImageReadError);
+  EXPECT_EQ(decodeBytes(withComment(jpeg, jpeg.size(), {})).code, kImageReadError);
+  j2k[9] = j2k[13] = j2k[25] = j2k[29] = 0;
+  j2k[10] = j2k[14] = j2k[26] = j2k[30] = 0x2C;  // some 11,300 each
+  const size_t behindSize = 4 + (size_t{j2k[4]} << 8 | j2k[5]);
+  EXPECT_EQ(decodeBytes(withComment(j2k, behindSize, {0xFF, 0x64, 0xFF, 0xFF, 0, 0})).code, kImageReadError);
+  EXPECT_EQ(decodeBytes(withComment(j2k, j2k.size(), {})).code, kImageReadError);
+}
+
+// What the library keeps beside the pixels has its place under the same limit.
+TEST(Promises, OfCoefficientsHaveALimit) {
+  const Workshop shop;
+  shop.run("cjpeg -progressive -sample 1x1 src.ppm > p");
+  Pixels jpeg = shop.read("p");
+  const Pixels frame = {0xFF, 0xC2, 0, 17, 8}, scan = {0xFF, 0xDA};
+  const auto size = std::search(jpeg.begin(), jpeg.end(), frame.begin(), frame.end());
+  ASSERT_NE(size, jpeg.end());
+  size[5] = size[7] = 0x40;  // 16,384 and more each
+  const auto firstScan = std::search(jpeg.begin(), jpeg.end(), scan.begin(), scan.end());
+  jpeg.insert(firstScan + 14, 100000, 0);  // some of them could be described by so much
+  EXPECT_EQ(decodeBytes(jpeg).code, kImageTooLarge);
 }
 
 // Small pictures in more pieces than their files can describe.

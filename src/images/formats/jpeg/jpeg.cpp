@@ -37,9 +37,10 @@ void CJPGDecoder::readResolution(CStream& stream, int32_t, uint32_t& x, uint32_t
 void CJPGDecoder::decode(CStream& stream, int32_t page) {
   JpegReader reader(stream);
   reader.readHeader(true);
-  reader.requirePixels();
   auto& info = reader.info;
   const int components = info.num_components;
+  reader.requireMemory(reader.keptBytes() +
+                       uint64_t{info.image_width} * info.image_height * static_cast<uint64_t>(components));
   if (components != 1 && components != 3 && components != 4) throw CDrvException(kColorDepthUnsupported);
 
   image_.Allocate(info.image_width, info.image_height, static_cast<uint16_t>(8 * components));

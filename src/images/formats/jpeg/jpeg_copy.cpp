@@ -8,26 +8,10 @@
 #include "images/decoder_input.h"
 #include "images/formats/jpeg/jpeg.h"
 #include "images/formats/jpeg/jpeg_library.h"
+#include "images/formats/jpeg/jpeg_markers.h"
 
 namespace DEDIRO {
 namespace {
-
-enum Marker : uint8_t {
-  kBaseline = 0xC0,
-  kHuffmanTables = 0xC4,
-  kRestart0 = 0xD0,
-  kRestart7 = 0xD7,
-  kStart = 0xD8,
-  kEnd = 0xD9,
-  kScan = 0xDA,
-  kQuantisationTables = 0xDB,
-  kRestartInterval = 0xDD,
-  kApp0 = 0xE0,
-  kApp2 = 0xE2,
-  kApp14 = 0xEE,
-  kApp15 = 0xEF,
-  kComment = 0xFE,
-};
 
 using Part = std::span<const uint8_t>;
 
@@ -45,19 +29,6 @@ struct Baseline {
 
 bool begins(Part segment, std::string_view with) {
   return segment.size() >= with.size() && std::memcmp(segment.data(), with.data(), with.size()) == 0;
-}
-
-// Where the compressed data that begins at `at` meets the next marker.
-size_t endOfScan(Part file, size_t at) {
-  while (at + 1 < file.size()) {
-    const void* found = std::memchr(file.data() + at, 0xFF, file.size() - at - 1);
-    if (!found) break;
-    at = static_cast<size_t>(static_cast<const uint8_t*>(found) - file.data());
-    const uint8_t next = file[at + 1];
-    if (next != 0 && next != 0xFF && (next < kRestart0 || next > kRestart7)) return at;
-    at += next == 0xFF ? 1 : 2;
-  }
-  return file.size();
 }
 
 // Sorts one segment in; `whole` includes the marker, `payload` begins behind the length. False when a file
@@ -177,7 +148,7 @@ bool canBeDecoded(Part file) {
   stream.SetBuffer(file.data(), std::ssize(file));
   JpegReader reader(stream);
   reader.readHeader(false);
-  reader.requirePixels();
+  reader.requireMemory(reader.keptBytes());
   return reader.run([&] { jpeg_start_decompress(&reader.info); });
 }
 
@@ -185,7 +156,7 @@ bool canBeDecoded(Part file) {
 void writeCoefficients(CStream& source, CStream& profile, CStream& out) {
   JpegReader reader(source);
   reader.readHeader(true);
-  reader.requirePixels();
+  reader.requireMemory(reader.coefficientBytes());
   joinProfile(reader.profileSegments(), profile);
   JpegWriter writer(out);
   jvirt_barray_ptr* coefficients = nullptr;

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "images/decoder_input.h"
+#include "images/formats/jpeg/jpeg_markers.h"
 
 namespace DEDIRO {
 namespace {
@@ -17,6 +18,9 @@ constexpr int kProfileMarker = JPEG_APP0 + 2;
 
 // The least that a Huffman-coded picture takes is a bit for 64 pixels, and files cut early are still shown.
 constexpr uint64_t kPixelsPerByte = 2048;
+// Up to here the size of the file will do: photos have less than ten, and nobody needs to look for its
+// comments.
+constexpr uint64_t kUsualPixelsPerByte = 64;
 // Scans times pixels. Pictures refined in more steps are made to keep a reader busy.
 constexpr uint64_t kMostScanWork = uint64_t{1} << 34;
 constexpr int kUsualScans = 20;
@@ -25,7 +29,7 @@ constexpr int kUsualScans = 20;
 
 // ---- reading ---------------------------------------------------------------------------------------------
 
-JpegReader::JpegReader(CStream& stream) : available_(bytesLeft(stream)) {
+JpegReader::JpegReader(CStream& stream) : start_(stream.GetPos()) {
   source_.manager = {};
   source_.manager.init_source = init;
   source_.manager.fill_input_buffer = fill;
@@ -83,10 +87,27 @@ void JpegReader::readHeader(bool keepProfile) {
   if (!done) throw CDrvException(kReadFailed);
 }
 
-void JpegReader::requirePixels() const {
-  const auto available = static_cast<uint64_t>(std::max<int64_t>(available_, 0));
-  requirePlausible(uint64_t{info.image_width} * info.image_height,
-                   available + (info.arith_code ? kBlankSheet / kPixelsPerByte : 0), kPixelsPerByte);
+void JpegReader::requireData() {
+  const uint64_t pixels = uint64_t{info.image_width} * info.image_height;
+  CStream& stream = *source_.stream;
+  if (pixels / kUsualPixelsPerByte <= static_cast<uint64_t>(stream.GetSize() - start_)) return;
+  const int64_t position = stream.GetPos();
+  stream.SetPos(start_);
+  const uint64_t available = scanBytes(RestOfStream(stream).bytes());
+  stream.SetPos(position);
+  requirePlausible(pixels, available + (info.arith_code ? kBlankSheet / kPixelsPerByte : 0), kPixelsPerByte);
+}
+
+uint64_t JpegReader::coefficientBytes() const {
+  uint64_t blocks = 0;
+  for (const auto& component : std::span(info.comp_info, static_cast<size_t>(info.num_components)))
+    blocks += uint64_t{component.width_in_blocks} * component.height_in_blocks;
+  return blocks * sizeof(JBLOCK);
+}
+
+void JpegReader::requireMemory(uint64_t bytes) {
+  requireData();
+  if (bytes > kMaxPixelBytes) throw CDrvException(kImageTooLarge);
 }
 
 std::vector<std::span<const uint8_t>> JpegReader::profileSegments() const {

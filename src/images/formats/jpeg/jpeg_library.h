@@ -59,8 +59,13 @@ class JpegReader : public JpegObject<jpeg_decompress_struct> {
   // Reads up to the first pixels and throws kReadFailed when that fails. `keepProfile` gathers the markers of
   // the colour profile.
   void readHeader(bool keepProfile);
-  // To be called before memory is asked for: throws kImageReadError for a picture that the file cannot hold.
-  void requirePixels() const;
+  // To be called before memory is asked for: throws kImageReadError for a picture that the file cannot hold,
+  // and kImageTooLarge when it needs more than a picture may.
+  void requireMemory(uint64_t bytes);
+  // What the coefficients take, and what the library itself keeps of them: all, until the last scan, of a
+  // picture in several.
+  uint64_t coefficientBytes() const;
+  uint64_t keptBytes() { return jpeg_has_multiple_scans(&info) ? coefficientBytes() : 0; }
   // The profile's marker segments in the order of the file.
   std::vector<std::span<const uint8_t>> profileSegments() const;
 
@@ -75,8 +80,9 @@ class JpegReader : public JpegObject<jpeg_decompress_struct> {
   static boolean fill(j_decompress_ptr info);
   static void skip(j_decompress_ptr info, long count);
   static void checkScans(j_common_ptr any);
+  void requireData();
 
-  const int64_t available_;
+  const int64_t start_;
   Source source_;
   jpeg_progress_mgr progress_{};
 };

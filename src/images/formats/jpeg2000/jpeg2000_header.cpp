@@ -28,8 +28,8 @@ struct Allowance {
   uint64_t of(uint64_t bytes) const { return free + perByte * bytes; }
 };
 constexpr Allowance kSamples = {2 * kBlankSheet, 16384};
-constexpr Allowance kPackets = {1 << 16, 4};  // one for each layer of a precinct; an empty one takes a byte
-constexpr Allowance kCodeBlocks = {1 << 18, 16};
+constexpr Allowance kPackets = {1 << 16, 2};  // one for each layer of a precinct; an empty one takes a byte
+constexpr Allowance kCodeBlocks = {1 << 19, 2};  // the library keeps some 300 bytes for each
 
 [[noreturn]] void fail(int32_t code) { throw CDrvException(code); }
 
@@ -61,6 +61,7 @@ void enterCodeStream(CStream& stream, JPEG2000Size& size) {
 // their own: the finest counts for all.
 struct Pieces {
   uint64_t precincts = 0, codeBlocks = 0, layers = 1;
+  uint64_t data = 0;  // bytes of all tiles, without what else their headers and that of the file hold
 };
 
 uint64_t cells(uint64_t length, uint32_t exponent) { return ((length - 1) >> exponent) + 1; }
@@ -94,6 +95,7 @@ Pieces readCodingStyles(const ByteReader& in, const JPEG2000Size& size) {
     const uint16_t marker = in.u16(at);
     at += 2;
     if (marker == SOD && tileEnd >= at) {
+      pieces.data += kLeastTileBytes + std::min(tileEnd, in.size()) - at;
       at = tileEnd;
       if (in.has(at, 2) && in.u16(at) == EOC) break;  // boxes with any bytes may follow
     }
@@ -146,16 +148,16 @@ void checkJPEG2000Cost(CStream& stream) {
   const JPEG2000Size size = readJPEG2000Size(stream);
   const uint32_t components = std::max({size.components, size.paletteColumns, 1u});
   if (components > kMostComponents) fail(kColorDepthUnsupported);
-  const uint64_t samples = pixelBytes(size.width, size.height, 8 * components);
+  // Beside the pixels the library keeps 32 bits for each sample.
+  const uint64_t samples = pixelBytes(size.width, size.height, (8 + 32) * components) / (1 + 4);
 
   stream.SetPos(size.codeStream);
   const RestOfStream codeStream(stream);
   stream.SetPos(start);
-  const uint64_t bytes = codeStream.bytes().size();
-  if (size.tiles > bytes / kLeastTileBytes || samples > kSamples.of(bytes)) fail(kImageReadError);
   const Pieces pieces = readCodingStyles(ByteReader(codeStream.bytes(), kImageReadError), size);
-  if (pieces.precincts > kPackets.of(bytes) / pieces.layers / components ||
-      pieces.codeBlocks > kCodeBlocks.of(bytes) / components) {
+  if (size.tiles > pieces.data / kLeastTileBytes || samples > kSamples.of(pieces.data) ||
+      pieces.precincts > kPackets.of(pieces.data) / pieces.layers / components ||
+      pieces.codeBlocks > kCodeBlocks.of(pieces.data) / components) {
     fail(kImageReadError);
   }
 }

@@ -64,6 +64,9 @@ class PngReader : public PngObject {
       throw CDrvException(kOutOfMemory);
     }
     png_set_read_fn(png, &stream, read);
+    // Each of a thousand texts could unpack to megabytes.
+    constexpr png_byte kUnread[] = "tEXt\0zTXt\0iTXt\0sPLT\0eXIf";
+    png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, kUnread, sizeof kUnread / 5);
   }
   ~PngReader() { png_destroy_read_struct(&png, &info, nullptr); }
 

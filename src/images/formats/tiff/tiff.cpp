@@ -18,9 +18,19 @@ constexpr uint64_t kBytesPerByte = 4096, kUsualSheet = uint64_t{1} << 27;
 
 [[noreturn]] void fail(int32_t code) { throw CDrvException(code); }
 
-int64_t mostMemoryFor(CStream& stream) {
-  return static_cast<int64_t>(std::min<uint64_t>(
-      static_cast<uint64_t>(stream.GetSize()) * kBytesPerByte + kUsualSheet, kMaxPixelBytes));
+int64_t mostMemoryFor(uint64_t bytes) {
+  return static_cast<int64_t>(std::min(bytes * kBytesPerByte + kUsualSheet, kMaxPixelBytes));
+}
+int64_t mostMemoryFor(CStream& stream) { return mostMemoryFor(static_cast<uint64_t>(stream.GetSize())); }
+
+// The compressed data of the page. Comments and other pages are none.
+uint64_t dataBytes(TIFF* file, CStream& stream) {
+  const uint32_t count = TIFFIsTiled(file) ? TIFFNumberOfTiles(file) : TIFFNumberOfStrips(file);
+  const auto most = static_cast<uint64_t>(stream.GetSize());
+  uint64_t total = 0;
+  for (uint32_t i = 0; i < count && total < most; ++i)
+    total += std::min(most, TIFFGetStrileByteCount(file, i));
+  return std::min(total, most);
 }
 
 TiffFile openPage(CStream& stream, int32_t page, int32_t failure) {
@@ -375,7 +385,7 @@ void CTIFDecoder::decode(CStream& stream, int32_t page) {
   const Resolution resolution = resolutionOf(file.get());
   resolutionX_ = resolution.x;
   resolutionY_ = resolution.y;
-  const auto mostMemory = static_cast<uint64_t>(mostMemoryFor(stream));
+  const auto mostMemory = static_cast<uint64_t>(mostMemoryFor(dataBytes(file.get(), stream)));
   if (pixelBytes(dir.width, dir.height, uint32_t{dir.bits} * dir.samples) > mostMemory) fail(kImageReadError);
   checkTiles(file.get(), mostMemory);
   if (dir.isPalette()) image_.palette = readColorMap(file.get(), dir);
