@@ -87,7 +87,7 @@ ContentEnd readToEnd(std::span<const uint8_t> content) {
   Cursor imageStart = nullptr;
   bool isEnclosed = true, isInText = false;
   const Cursor end = content.data() + content.size();
-  ImageEnds imageEnds(content);
+  ImageEnds imageEnds(content.size());
   for (Cursor p = SkipSpaceAndComments(content.data(), end); p < end; p = SkipSpaceAndComments(p, end)) {
     isEnclosed = isEnclosed && (states.last > 0 || IsKeyword("q", p, end));
     if (IsKeywordEnd(*p)) {
@@ -108,7 +108,7 @@ ContentEnd readToEnd(std::span<const uint8_t> content) {
     if (word == "ET") isInText = false;
     if (word == "BI") imageStart = start;
     if (word == "EI") imageStart = nullptr;
-    if (word == "ID") p = imageEnds.Find({imageStart ? imageStart : start, start}, p);
+    if (word == "ID") p += imageEnds.Find({p, end}, {imageStart ? imageStart : start, start});
     if (isEnclosed && states.last == 0 && marks.last == 0 && marks.lowest == 0) {
       const Cursor next = SkipSpaceAndComments(p, end);
       if (IsWhiteSpace(next[-1])) result.enclosed = static_cast<size_t>(next - content.data());

@@ -16,21 +16,6 @@ namespace {
 using namespace DEDIRO;
 using Cursor = const uint8_t*;
 
-// Room is made for the pixels at once. A damaged image can claim any size.
-bool isPlausibleSize(const InlineData& image) {
-  constexpr uint64_t kUsualRatio = 8;  // of compression
-  if (image.width <= 0 || image.height <= 0) return false;
-  const uint64_t row = image.bitsPerPixel * static_cast<uint64_t>(image.width) / 8;
-  return row <= image.rest.size() * kUsualRatio / static_cast<uint64_t>(image.height);
-}
-
-// The decoders stop in front of it.
-std::string_view endMarkOf(uint32_t filter) {
-  if (filter == dfASCII85Decode) return "~>";
-  if (filter == dfASCIIHexDecode) return ">";
-  return filter == dfRunLengthDecode ? "\x80" : "";
-}
-
 // The keys that tell the length of the data.
 enum Key { Width, Height, Depth, ColorSpace, Filter, kKeyCount };
 constexpr std::string_view kKeys[] = {"/Width", "/Height", "/BitsPerComponent", "/ColorSpace", "/Filter"};
@@ -72,40 +57,35 @@ int32_t numberOf(std::string_view word) {
   return StrToInt(digits.data(), digits.data() + digits.size());
 }
 
-// "EI" behind data of this length, or null. Some writers put a byte too many in front of the data, others
-// leave out its last one.
-Cursor endBehind(std::span<const uint8_t> data, size_t length) {
-  const Cursor end = data.data() + data.size();
-  for (size_t at = length - 1; length > 0 && at <= length + 1 && at < data.size(); ++at) {
-    const Cursor p = SkipWhiteSpace(&data[at], end);
-    if (IsKeyword("EI", p, end)) return p;
-  }
-  return nullptr;
+bool isEnd(std::span<const uint8_t> data, size_t at) {
+  return IsKeyword("EI", data.data() + at, data.data() + data.size());
 }
 
-Cursor endOfRaw(InlineData image, std::string_view spaceName) {
-  const int32_t space = spaceName.empty() ? 0 : findEither(kSpaces, kShortSpaces, spaceName);
-  const std::span<const uint64_t> possible(kComponents);
-  const uint64_t depth = image.bitsPerPixel;
-  image.rest = image.rest.subspan(spaceBeforeData(image.rest, dfNone));
-  for (const uint64_t components : space < 0 ? possible : possible.subspan(static_cast<size_t>(space), 1)) {
-    image.bitsPerPixel = depth * components;
-    if (const Cursor found = endBehind(image.rest, rawLength(image))) return found;
+// "EI" behind data of this length, or 0. Some writers put a few bytes too many there, others leave out the
+// last one, and most decoders stop in front of the mark that ends the data.
+size_t endNear(std::span<const uint8_t> data, size_t length) {
+  constexpr size_t kFarthest = 16;
+  const size_t last = std::min(length + kFarthest, data.size());
+  for (size_t at = length - 1; at < last; ++at) {
+    if (isEnd(data, at)) return at;
   }
-  return nullptr;
+  return 0;
 }
 
-// Whether text follows, as it does behind an image.
-bool isText(std::string_view bytes) {
+bool isTextByte(uint8_t c) { return (c >= ' ' && c <= '~') || c == '\n' || c == '\r' || c == '\t'; }
+
+// As it does behind an image.
+bool textFollows(std::span<const uint8_t> data, size_t at) {
   constexpr size_t kEnough = 8;
-  return std::ranges::all_of(bytes.substr(0, kEnough), [](char c) {
-    return (c >= ' ' && c <= '~') || c == '\n' || c == '\r' || c == '\t';
-  });
+  return std::ranges::all_of(data.subspan(at, std::min(kEnough, data.size() - at)), isTextByte);
 }
 
-// Whether it is more than two letters that stand there by chance.
-bool isLikelyEnd(Cursor p, Cursor end) {
-  return IsWhiteSpace(p[-1]) || isText(charsOf({p, end}).substr(std::string_view("EI").size()));
+// In text the two letters can be a part of a word. "Q" follows most images.
+bool isWord(std::span<const uint8_t> data, size_t at) {
+  const Cursor end = data.data() + data.size(), behind = data.data() + at + 2;
+  if (IsKeyword("Q", SkipWhiteSpace(behind, end), end)) return true;
+  const bool isFirst = at == 0 || IsWhiteSpace(data[at - 1]) || data[at - 1] == '>';
+  return isFirst && (behind == end || IsWhiteSpace(*behind));
 }
 
 }  // namespace
@@ -117,59 +97,79 @@ size_t spaceBeforeData(std::span<const uint8_t> behindID, uint32_t filter) {
   return std::min(space, behindID.size());
 }
 
-size_t rawLength(const InlineData& image) {
-  if (image.width <= 0 || image.height <= 0) return 0;
-  const uint64_t row = (image.bitsPerPixel * static_cast<uint64_t>(image.width) + 7) / 8;
-  const uint64_t rows = static_cast<uint64_t>(image.height);
-  return row > image.rest.size() / rows ? 0 : row * rows;
+uint64_t InlineImage::RawLength() const {
+  if (width <= 0 || height <= 0) return 0;
+  const uint64_t row = (bitsPerPixel * static_cast<uint64_t>(width) + 7) / 8;
+  return std::min<uint64_t>(row, UINT32_MAX) * static_cast<uint64_t>(height);
 }
 
-int64_t encodedLength(const InlineData& image, const TFilterEntry& filter) {
-  TFilterList filters = {filter};
-  TDecodeData record;
-  record.data = image.rest;
-  if (filter.filter == dfCCITTFaxDecode || isPlausibleSize(image)) {
-    record.bitsPerPixel = static_cast<int32_t>(image.bitsPerPixel);
-    record.width = image.width;
-    record.height = image.height;
-  }
-  const int64_t used = DecodeFilters(record, 0, filters, true, {.ccitt = &DecodeCCITTFilter});
-  if (used < 0) return used;
-  const size_t length = std::min(static_cast<size_t>(used), image.rest.size());
-  const std::string_view mark = endMarkOf(filter.filter);
-  const bool isMarked = charsOf(image.rest.subspan(length)).starts_with(mark);
-  return static_cast<int64_t>(length + (isMarked ? mark.size() : 0));
+size_t ImageEnds::Find(std::span<const uint8_t> data, const InlineImage& image) {
+  const size_t end = findByLength(data, image);
+  return end > 0 ? end : search(data);
 }
 
-const uint8_t* ImageEnds::Find(std::span<const uint8_t> keys, const uint8_t* behindID) {
+size_t ImageEnds::Find(std::span<const uint8_t> behindID, std::span<const uint8_t> keys) {
   const Values values = readValues(keys);
+  const bool isRaw = values[Filter].empty();
+  const int32_t filter =
+      isRaw ? int32_t{dfNone} : findEither(kFilterNames, kShortFilterNames, values[Filter]);
+  const int32_t space =
+      values[ColorSpace].empty() ? 0 : findEither(kSpaces, kShortSpaces, values[ColorSpace]);
+  const std::span<const uint64_t> possible(kComponents);
   const auto depth = static_cast<uint64_t>(std::clamp(numberOf(values[Depth]), 1, UINT8_MAX));
-  const InlineData image = {{behindID, end_}, numberOf(values[Width]), numberOf(values[Height]), depth};
-  const Cursor found =
-      values[Filter].empty() ? endOfRaw(image, values[ColorSpace]) : findByFilter(image, values[Filter]);
-  return found ? found : guess(behindID);
+  InlineImage image = {{static_cast<uint32_t>(filter)}, numberOf(values[Width]), numberOf(values[Height])};
+  const size_t start = spaceBeforeData(behindID, image.filter.filter);
+  const std::span<const uint8_t> data = behindID.subspan(start);
+  for (const uint64_t components : space < 0 ? possible : possible.subspan(static_cast<size_t>(space), 1)) {
+    image.bitsPerPixel = depth * components;
+    if (const size_t end = findByLength(data, image)) return start + end;
+  }
+  return start + search(data);
 }
 
-const uint8_t* ImageEnds::findByFilter(InlineData image, std::string_view filterName) {
-  const int32_t filter = findEither(kFilterNames, kShortFilterNames, filterName);
-  // Fax data cannot be read without its parameters.
-  if (filter < 0 || filter == dfCCITTFaxDecode || room_ < image.rest.size()) return nullptr;
-  const auto kind = static_cast<uint32_t>(filter);
-  image.rest = image.rest.subspan(spaceBeforeData(image.rest, kind));
-  const int64_t length = encodedLength(image, {kind});
-  const Cursor found = length > 0 ? endBehind(image.rest, static_cast<size_t>(length)) : nullptr;
-  if (!found) room_ -= image.rest.size();
-  return found;
+// 0 where the length is unknown or "EI" does not stand there.
+size_t ImageEnds::findByLength(std::span<const uint8_t> data, const InlineImage& image) {
+  const uint64_t raw = image.RawLength();
+  const uint64_t length = raw == 0 || image.filter.filter == dfNone ? raw : encodedLength(data, image);
+  return length > 0 && length < data.size() ? endNear(data, static_cast<size_t>(length)) : 0;
 }
 
-// The first that is likely, else the first.
-const uint8_t* ImageEnds::guess(const uint8_t* p) {
-  const auto findFrom = [&](Cursor from, auto&& isWanted) {
-    while (from < end_ && !(IsKeyword("EI", from, end_) && isWanted(from))) ++from;
-    return from;
-  };
-  if (!likely_ || likely_ < p) likely_ = findFrom(p, [&](Cursor at) { return isLikelyEnd(at, end_); });
-  return likely_ < end_ ? likely_ : findFrom(p, [](Cursor) { return true; });
+// What belongs to the first filter. 0 where that cannot tell, or gives more than the image claims.
+size_t ImageEnds::encodedLength(std::span<const uint8_t> data, const InlineImage& image) {
+  constexpr uint64_t kExcess = 16;  // of small ones that are encoded twice
+  constexpr uint64_t kLongest = 3;  // hexadecimal digits with white space, for each byte
+  const uint64_t rows = static_cast<uint64_t>(image.height);  // each can have a byte for its predictor
+  const uint64_t claimed = image.RawLength() + rows + kExcess;
+  const bool isFax = image.filter.filter == dfCCITTFaxDecode;
+  if (claimed > room_ / (kLongest + 1) || (isFax && !image.filter.parms)) return 0;
+  room_ -= claimed * (kLongest + 1);
+
+  const std::span<const uint8_t> part = data.first(std::min<uint64_t>(claimed * kLongest, data.size()));
+  TDecodeData record = {.data = part,
+                        .bitsPerPixel = static_cast<int32_t>(image.bitsPerPixel),
+                        .width = image.width,
+                        .height = image.height,
+                        .most = claimed};
+  TFilterList filters = {{image.filter.filter, isFax ? image.filter.parms : std::nullopt}};
+  const int64_t used = DecodeFilters(record, 0, filters, true, {.ccitt = &DecodeCCITTFilter});
+  const auto length = static_cast<size_t>(std::max<int64_t>(used, 0));
+  const bool isCut = length + 1 >= part.size() && part.size() < data.size();  // LZW can leave a byte
+  return isCut || record.ownedData.size() > claimed ? 0 : length;
+}
+
+// The first with text behind it, else the first at all.
+size_t ImageEnds::search(std::span<const uint8_t> data) {
+  size_t first = data.size();
+  bool isText = true;
+  for (size_t at = 0; at < data.size(); ++at) {
+    isText = isText && isTextByte(data[at]);
+    if (!isEnd(data, at)) continue;
+    first = std::min(first, at);
+    if (!mayBeLikely_) return first;
+    if ((!isText || isWord(data, at)) && textFollows(data, at + 2)) return at;
+  }
+  mayBeLikely_ = false;
+  return first;
 }
 
 }  // namespace Vidudi

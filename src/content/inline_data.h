@@ -4,48 +4,45 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
-#include <string_view>
 
 #include "foundation/filters/filters.h"
 
 namespace Vidudi {
 
-struct InlineData {
-  std::span<const uint8_t> rest;  // of the content, from the data on
+// What tells the length of the data.
+struct InlineImage {
+  DEDIRO::TFilterEntry filter;  // the first one; only fax data needs its parameters
   int32_t width = 0;
   int32_t height = 0;
   uint64_t bitsPerPixel = 1;
+
+  uint64_t RawLength() const;
 };
 
 // The white space between "ID" and the data. `filter` is the first one, or dfNone.
 size_t spaceBeforeData(std::span<const uint8_t> behindID, uint32_t filter);
 
-// Of data without a filter; 0 where there is less.
-size_t rawLength(const InlineData& image);
-
-// What belongs to the first filter, with the mark that ends it. 0 where the filter cannot tell, or a negative
-// code.
-int64_t encodedLength(const InlineData& image, const DEDIRO::TFilterEntry& filter);
-
-// Finds the ends of the images of a content, one after the other, for those who read it without its
-// resources.
+// Finds the ends of the images of one content, one after the other.
 class ImageEnds {
  public:
-  explicit ImageEnds(std::span<const uint8_t> content)
-      : end_(content.data() + content.size()), room_(kMostReadings * content.size()) {}
+  explicit ImageEnds(size_t contentSize) : room_(kRoomForFree + kMostReadings * contentSize) {}
 
-  // "EI", or the end of the content where that is missing. `keys` stand between "BI" and "ID".
-  const uint8_t* Find(std::span<const uint8_t> keys, const uint8_t* behindID);
+  // From the data on, which goes up to the end of the content here: the place of "EI", or that end where it
+  // is missing.
+  size_t Find(std::span<const uint8_t> data, const InlineImage& image);
+  // The same from "ID" on, for those who read a content without its resources. `keys` stand in front of "ID".
+  size_t Find(std::span<const uint8_t> behindID, std::span<const uint8_t> keys);
 
  private:
-  static constexpr size_t kMostReadings = 8;
+  static constexpr uint64_t kRoomForFree = 1 << 20;
+  static constexpr uint64_t kMostReadings = 16;
 
-  const uint8_t* findByFilter(InlineData image, std::string_view filterName);
-  const uint8_t* guess(const uint8_t* p);
+  size_t findByLength(std::span<const uint8_t> data, const InlineImage& image);
+  size_t encodedLength(std::span<const uint8_t> data, const InlineImage& image);
+  size_t search(std::span<const uint8_t> data);
 
-  const uint8_t* end_;
-  const uint8_t* likely_ = nullptr;  // the first likely one from the last image on: the search may go far
-  size_t room_;                      // bytes that may still be decoded in vain
+  uint64_t room_;            // bytes that may still be decoded, read or unpacked
+  bool mayBeLikely_ = true;  // an "EI" further on
 };
 
 }  // namespace Vidudi

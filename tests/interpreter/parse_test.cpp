@@ -157,6 +157,30 @@ TEST(Parse, InlineImages) {
   });
 }
 
+// Each is followed by a path and a sound image.
+TEST(Parse, InlineImagesWhoseDataEndIrregularly) {
+  const std::string images[] = {
+      "/F/RL ID \x02"
+      "abc\nEI",
+      "/F/AHx ID 616263EI",
+      "/F/A85 ID @:E^\nEI",
+      "/F/Fl ID \x78\x9C\x4B\x4C\x4A\6\0\nEI"s,  // without its checksum
+      "/F/CCF/DP<</K -1>> ID \x26\xA0\xFF"
+      "9EI",
+      " ID \r\nabcEI",
+      " ID abc123\nEI",
+  };
+  for (const std::string& image : images) {
+    const std::string content =
+        "BI/W 3/H 1/BPC 8" + image + " Q\n0 0 1 1 re f BI/W 1/H 1/BPC 8/F/A85 ID @/~>EI f";
+    Scene scene("q " + content);
+    const std::string events = eventsOf(scene);
+    EXPECT_NE(events.find("paint 0;image 1 1 8 0 a;paint 0;"), events.npos) << image << events;
+  }
+  // "EI" is chance, and there are two bytes too many.
+  expectEvents({{"BI/W 13/H 1/BPC 8 ID a EI Q 1 0 rebc\nEI f", "image 13 1 8 0 a EI Q 1 0 re;paint 0;"}});
+}
+
 // Not 2 GB on a page of 3 MB.
 TEST(Parse, AFalseSizeOfAnInlineImageTakesNoMemory) {
   Scene scene("BI/W 2000000000/H 2000000000/BPC 8/F/Fl ID \x78\x9C\x4B\x64\x04\0\0\xC5\0\x63\nEI"s +

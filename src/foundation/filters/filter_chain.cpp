@@ -57,10 +57,10 @@ class FilterChain {
         result = RunLengthDecode(record_.data, output, &used);
         break;
       case dfFlateDecode:
-        result = FlateDecode(record_.data, output, &used, expectedSize());
+        result = FlateDecode(record_.data, output, &used, expectedSize(), record_.most);
         break;
       case dfLZWDecode:
-        result = LZWDecode(record_.data, parms ? parms->earlyChange : 1, output, &used);
+        result = LZWDecode(record_.data, parms ? parms->earlyChange : 1, output, &used, record_.most);
         break;
       case dfCCITTFaxDecode:
         return decoders_.ccitt ? decoders_.ccitt(record_, parms) : stop();

@@ -15,8 +15,8 @@ constexpr uint64_t kMaxRatio = 1032;  // of deflate
 
 // How large the output may be: at first, and at most.
 struct SizeGuess {
-  SizeGuess(std::span<const uint8_t> input, uint64_t expected)
-      : most(std::min(input.size() * kMaxRatio, FilterOutput::kMaxSize)),
+  SizeGuess(std::span<const uint8_t> input, uint64_t expected, uint64_t limit = kMostDecoded)
+      : most(std::min(input.size() * kMaxRatio, limit)),
         first(std::min(std::max<uint64_t>(expected ? expected : uint64_t{input.size()} * 8, 1024), most)) {}
 
   uint64_t most;
@@ -52,13 +52,14 @@ size_t inflateWhole(std::span<const uint8_t> input, const SizeGuess& guess, Byte
 }
 
 // As far as the data goes.
-void inflateWhatIsThere(std::span<const uint8_t> input, uint64_t firstSize, Bytes& output, size_t& consumed) {
+void inflateWhatIsThere(std::span<const uint8_t> input, const SizeGuess& guess, Bytes& output,
+                        size_t& consumed) {
   z_stream stream{};
   if (inflateInit(&stream) != Z_OK) throw CDrvException(kDecompressFailed);
   const std::unique_ptr<z_stream, decltype(&inflateEnd)> end(&stream, inflateEnd);
   stream.next_in = const_cast<Bytef*>(input.data());
   stream.avail_in = static_cast<uInt>(std::min<size_t>(input.size(), UINT32_MAX));
-  FilterOutput out(firstSize);
+  FilterOutput out(guess.first, guess.most);
   int result = Z_OK;
   while (result == Z_OK) {
     stream.next_out = out.reserve(1);
@@ -74,14 +75,15 @@ void inflateWhatIsThere(std::span<const uint8_t> input, uint64_t firstSize, Byte
 
 }  // namespace
 
-int64_t FlateDecode(std::span<const uint8_t> input, Bytes& output, size_t* consumed, uint64_t expected) {
+int64_t FlateDecode(std::span<const uint8_t> input, Bytes& output, size_t* consumed, uint64_t expected,
+                    uint64_t most) {
   return CodeOf([&]() -> int64_t {
     size_t used = 0;
     output.clear();
     if (!input.empty()) {
-      const SizeGuess guess(input, expected);
+      const SizeGuess guess(input, expected, most);
       used = inflateWhole(input, guess, output);
-      if (used == 0) inflateWhatIsThere(input, guess.first, output, used);
+      if (used == 0) inflateWhatIsThere(input, guess, output, used);
     }
     SetConsumed(consumed, used);
     return static_cast<int64_t>(output.size());

@@ -20,10 +20,11 @@ struct String {
 
 }  // namespace
 
-int64_t LZWDecode(std::span<const uint8_t> input, uint32_t earlyChange, Bytes& output, size_t* consumed) {
+int64_t LZWDecode(std::span<const uint8_t> input, uint32_t earlyChange, Bytes& output, size_t* consumed,
+                  uint64_t most) {
   return CodeOf([&] {
     // A small image may be followed by the rest of a large page.
-    FilterOutput out(std::min<uint64_t>(uint64_t{input.size()} * 2, kMostAtFirst));
+    FilterOutput out(std::min<uint64_t>(uint64_t{input.size()} * 2, kMostAtFirst), most);
     std::array<String, kTableSize> table;
     String previous{0, 0};
     uint64_t next = kFirstFree;

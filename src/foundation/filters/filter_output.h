@@ -6,23 +6,23 @@
 #include <new>
 
 #include "foundation/buffer.h"
+#include "foundation/filters/filters.h"
 
 namespace DEDIRO {
 
-// Grows in large steps; refuses an output that no caller could address with 32 bits.
+// Grows in large steps, up to `most` bytes.
 class FilterOutput {
  public:
-  static constexpr uint64_t kMaxSize = 0x7FFFFFFF;
-
-  explicit FilterOutput(uint64_t capacity) : buffer_(static_cast<size_t>(std::min(capacity, kMaxSize) + 1)) {}
+  explicit FilterOutput(uint64_t capacity, uint64_t most = kMostDecoded)
+      : most_(most), buffer_(static_cast<size_t>(std::min(capacity, most) + 1)) {}
 
   // Room for n more bytes, and for the zero behind them.
   uint8_t* reserve(uint64_t n) {
     const uint64_t needed = size_ + n;
-    if (needed > kMaxSize) throw CDrvException(kOutOfMemory);
+    if (needed > most_) throw CDrvException(kOutOfMemory);
     if (needed >= buffer_.size()) {
       const uint64_t grown = std::max<uint64_t>(needed + 65536, buffer_.size() * 3 / 2);
-      buffer_.resize(static_cast<size_t>(std::min(grown, kMaxSize) + 1));
+      buffer_.resize(static_cast<size_t>(std::min(grown, most_) + 1));
     }
     return buffer_.data() + size_;
   }
@@ -46,6 +46,7 @@ class FilterOutput {
   }
 
  private:
+  uint64_t most_;
   Bytes buffer_;
   size_t size_ = 0;
 };

@@ -52,6 +52,9 @@ struct TFilterEntry {
 };
 using TFilterList = std::vector<TFilterEntry>;
 
+// No caller could address more with 32 bits.
+constexpr uint64_t kMostDecoded = 0x7FFFFFFF;
+
 // The record that travels through the chain. `data` and `palette` begin as the caller's bytes; a decoder
 // replaces them by buffers that the record owns.
 struct TDecodeData {
@@ -70,6 +73,7 @@ struct TDecodeData {
   int64_t stride = 0;       // bytes in a row of decoded pixels
   uint32_t minIsWhite = 0;  // toggled by the CCITT decoder for /BlackIs1
 
+  uint64_t most = kMostDecoded;  // bytes that Flate and LZW data may give
   Bytes ownedData;
 
   bool OwnsData() const { return ownedData.data() != nullptr; }
@@ -103,11 +107,12 @@ int64_t DecodeFilters(TDecodeData& record, uint32_t flags, TFilterList& filters,
 int64_t ASCII85Decode(std::span<const uint8_t> input, Bytes& output, size_t* consumed = nullptr);
 int64_t ASCIIHexDecode(std::span<const uint8_t> input, Bytes& output, size_t* consumed = nullptr);
 int64_t RunLengthDecode(std::span<const uint8_t> input, Bytes& output, size_t* consumed = nullptr);
+// These two can give a thousand times what they are given. Beyond `most` bytes they fail.
 int64_t LZWDecode(std::span<const uint8_t> input, uint32_t earlyChange, Bytes& output,
-                  size_t* consumed = nullptr);
+                  size_t* consumed = nullptr, uint64_t most = kMostDecoded);
 // `expected` is the size of the output where the caller knows it. A wrong one costs time, nothing else.
 int64_t FlateDecode(std::span<const uint8_t> input, Bytes& output, size_t* consumed = nullptr,
-                    uint64_t expected = 0);
+                    uint64_t expected = 0, uint64_t most = kMostDecoded);
 // The same for data that are whole and undamaged: the length of the zlib stream, or 0 for any other.
 size_t InflateIntact(std::span<const uint8_t> input, Bytes& output, uint64_t expected = 0);
 

@@ -53,7 +53,8 @@ CContentParser::CContentParser(CPDFPage& object, CBaseAdaptor& adaptor, uint32_t
       flags_(flags),
       size_(stream_.Contents().size()),
       nesting_(std::make_shared<Nesting>()),
-      tokens_(stream_.Contents()) {
+      tokens_(stream_.Contents()),
+      imageEnds_(size_) {
   nesting_->ownBytes = size_;
 }
 
@@ -67,7 +68,8 @@ CContentParser::CContentParser(const NestedContent& content, CContentParser& par
       flags_(parent.flags_),
       size_(stream_.Contents().size()),
       nesting_(parent.nesting_),
-      tokens_(stream_.Contents()) {}
+      tokens_(stream_.Contents()),
+      imageEnds_(size_) {}
 
 int32_t CContentParser::Parse() {
   try {

@@ -23,6 +23,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "content/inline_data.h"
 #include "interpreter/parser/base_adaptor.h"
 #include "interpreter/parser/tokenizer.h"
 
@@ -151,6 +152,7 @@ class CContentParser {
   const size_t size_;
   const std::shared_ptr<Nesting> nesting_;
   ContentTokenizer tokens_;
+  ImageEnds imageEnds_;
 
   std::array<double, kMostOperands> operands_;
   size_t operandCount_ = 0;

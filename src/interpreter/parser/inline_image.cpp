@@ -97,16 +97,6 @@ TDecodeParms readParms(ContentTokenizer& tokens) {
   return parms;
 }
 
-// "EI" may follow the data at once. Further on, where the two letters can be chance, it has to be a word.
-size_t findEndOfImage(std::span<const uint8_t> rest) {
-  for (size_t at = 0; at + 2 <= rest.size(); ++at) {
-    if (rest[at] != 'E' || rest[at + 1] != 'I') continue;
-    const bool endsWord = at + 2 == rest.size() || isPlainSpace(rest[at + 2]) || IsDelimiter(rest[at + 2]);
-    if (at == 0 || (isPlainSpace(rest[at - 1]) && endsWord)) return at;
-  }
-  return rest.size();
-}
-
 }  // namespace
 
 // Reads one image, and owns it and its colour space for the time of the event. Throws CDrvException.
@@ -120,7 +110,7 @@ class CContentParser::InlineImageReader {
   CPDFImage& Read() {
     readKeys();
     describe();
-    takeData(dataLength());
+    takeData();
     return image_;
   }
 
@@ -290,31 +280,23 @@ class CContentParser::InlineImageReader {
     return bits_ * (image_.colorSpace ? uint64_t{image_.colorSpace->GetNumComponents()} : 1);
   }
 
-  size_t dataLength() const {
-    const InlineData data = {tokens_.Rest(), width_, height_, bitsPerPixel()};
-    if (image_.filters.empty()) {
-      const size_t length = rawLength(data);
-      if (length == 0 || length == data.rest.size()) throw CDrvException(kImageReadError);
-      return length;
-    }
-    // Only the first filter can tell where the data ends.
-    const int64_t length = encodedLength(data, image_.filters.front());
-    if (length < 0) throw CDrvException(static_cast<int32_t>(length));
-    return static_cast<size_t>(length);
-  }
-
   // The data stays encoded: most adaptors never look at it.
-  void takeData(size_t length) {
+  void takeData() {
     const std::span<const uint8_t> rest = tokens_.Rest();
+    InlineImage image = {{}, width_, height_, bitsPerPixel()};
     const bool isRaw = image_.filters.empty();
-    if (isRaw && length > 0 && rest[length - 1] == 'E' && rest[length] == 'I') --length;  // a byte short
-    const auto gap = rest.subspan(length, findEndOfImage(rest.subspan(length)));
-    image_.encoded.AttachBuffer(Bytes(rest.first(isRaw ? length : length + gap.size())));
+    if (!isRaw) image.filter = image_.filters.front();
+    if (!image.filter.parms) image.filter.parms.emplace();
+    if (isRaw && image.RawLength() >= rest.size()) throw CDrvException(kImageReadError);
+    const size_t end = parser_.imageEnds_.Find(rest, image);
+    const size_t length = isRaw ? std::min(end, static_cast<size_t>(image.RawLength())) : end;
+    image_.encoded.AttachBuffer(Bytes(rest.first(length)));
 
-    const ByteRange gapPlace = {tokens_.Offset() + length, tokens_.Offset() + length + gap.size()};
-    tokens_.MoveTo(gapPlace.end + 2);
-    const bool isMended = parser_.flags_ & cpMendSyntax && isRaw && std::ranges::all_of(gap, isPlainSpace);
-    if (isMended) overwrite(parser_.stream_, gapPlace, "", '\n');
+    const ByteRange gap = {tokens_.Offset() + length, tokens_.Offset() + end};
+    tokens_.MoveTo(gap.end + 2);
+    const bool isMended = parser_.flags_ & cpMendSyntax && isRaw &&
+                          std::ranges::all_of(rest.subspan(length, gap.size()), isPlainSpace);
+    if (isMended) overwrite(parser_.stream_, gap, "", '\n');
   }
 
   CContentParser& parser_;
