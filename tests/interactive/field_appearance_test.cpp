@@ -4,8 +4,11 @@
 #include <string>
 
 #include "content/canvas.h"
+#include "content/fonts/form_fonts.h"
+#include "content/formatted/formatted_text.h"
 #include "document/life.h"
 #include "document/state/annotations.h"
+#include "interactive/clipped_text.h"
 #include "interactive/form_support.h"
 #include "interactive/forms/flatten.h"
 #include "interactive/widget_geometry.h"
@@ -334,6 +337,36 @@ TEST(WidgetGeometry, FitsTheWholeOfATurnedAppearanceIntoItsRectangle) {
   const DEDIRO::Matrix turned{1, 1, -1, 1, 0, 0};
   const DEDIRO::Matrix placed = CalcAPMatrix({100, 100, 110, 110}, {0, 0, 10, 10}, turned);
   EXPECT_EQ(mappedBox({0, 0, 10, 10}, turned * placed), (Box{100, 100, 110, 110}));
+}
+
+TEST(ClippedText, IsDrawnUntilThereIsTooMuch) {
+  Instance instance;
+  Context context(instance, "Test");
+  const std::u16string value(5'000'000, u'a');
+  const auto drawn = [&](BoxSize box) {
+    std::u16string text = value;
+    cutUnseenText(context, box, 9, text);
+    return text.size();
+  };
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(drawn({90, 20}), value.size()) << "a search is to find it";
+  EXPECT_GT(drawn({90, 20}), 200);
+  EXPECT_LT(drawn({90, 20}), 1000);
+  EXPECT_EQ(drawn({9000, 9000}), value.size()) << "this box shows it";
+}
+
+// The font size of a field is chosen by this.
+TEST(TextBlock, IsMeasuredUntilItIsTallEnough) {
+  Instance instance;
+  Context context(instance, "Test");
+  TGraphicState state{.font = &defaultFormFont(context)};
+  for (const std::u16string_view text :
+       {u"a", u"a\n\n\n", u"\n\n\na", u"a b c d e f g", u"aaaaaaaaaaaaaaaaaa"}) {
+    for (state.fontSize = 1; state.fontSize < 12; state.fontSize += 0.7) {
+      const double height = textBlockHeight(context, state, 20, text);
+      for (double enough = -2; enough < 60; enough += 1.5)
+        EXPECT_EQ(textBlockHeight(context, state, 20, text, enough) > enough, height > enough);
+    }
+  }
 }
 
 TEST(FlattenedAnnotations, AreThoseThatShowAndLeaveTheLinks) {

@@ -132,12 +132,12 @@ double measure(Context& context, const Box& rect, int32_t align, Text text) {
 
 // Returns the lowest baseline.
 double layOutBlock(Context& context, CContentWriter* writer, TGraphicState& state, const TextBlock& block,
-                   std::u16string_view text) {
+                   std::u16string_view text, double bottom = kNoLowerEdge) {
   const float leading = state.leading;
   text = withoutByteOrderMark(text);
   const SourceText source(text, *state.font, context.settings.bidiMode, Commands::Off,
                           fallbackFontsFor(context, *state.font, text));
-  const Box rect = {block.left, kNoLowerEdge, block.left + std::max(block.width, 1.0), block.top};
+  const Box rect = {block.left, bottom, block.left + std::max(block.width, 1.0), block.top};
   FTextDriver driver(context, source, state, writer, rect, block.align);
   driver.Run();
   state.leading = leading;
@@ -197,8 +197,10 @@ void writeTextBlock(Context& context, CContentWriter& writer, TGraphicState& sta
   layOutBlock(context, &writer, state, block, text);
 }
 
-double textBlockHeight(Context& context, TGraphicState state, double width, std::u16string_view text) {
-  return -layOutBlock(context, nullptr, state, {.width = width}, text);
+double textBlockHeight(Context& context, TGraphicState state, double width, std::u16string_view text,
+                       double enough) {
+  const double lastLines = 2 * std::max<double>(state.fontSize, state.leading);
+  return -layOutBlock(context, nullptr, state, {.width = width}, text, -enough - lastLines);
 }
 
 template int32_t writeFormattedText(Context&, int32_t, std::string_view);

@@ -12,6 +12,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <string_view>
 
 #include "content/writer/content_writer.h"
@@ -48,6 +49,8 @@ struct TextBlock {
 // Characters that the font lacks come from installed fonts.
 void writeTextBlock(Context& context, CContentWriter& writer, TGraphicState& state, const TextBlock& block,
                     std::u16string_view text);
-double textBlockHeight(Context& context, TGraphicState state, double width, std::u16string_view text);
+// What is taller than `enough` is not measured to its end.
+double textBlockHeight(Context& context, TGraphicState state, double width, std::u16string_view text,
+                       double enough = std::numeric_limits<double>::infinity());
 
 }  // namespace Vidudi

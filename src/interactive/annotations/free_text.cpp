@@ -11,6 +11,7 @@
 #include "document/state/annotations.h"
 #include "foundation/syntax/format.h"
 #include "interactive/annotations/appearances.h"
+#include "interactive/clipped_text.h"
 #include "objects/color/color_operator.h"
 
 namespace Vidudi {
@@ -55,10 +56,11 @@ void setDefaultAppearance(Context& context, CPDFFreeTextAnnot& annotation) {
 }
 
 void drawText(Context& context, const CPDFFreeTextAnnot& annotation) {
-  const std::u16string text = annotation.contents.toUnicode();
+  std::u16string text = annotation.contents.toUnicode();
   const auto [width, height] = uprightSizeOf(annotation);
   const double border = annotation.border.width;
   if (text.empty() || width <= 2 * border || height <= 0) return;
+  cutUnseenText(context, {width, height}, fontSizeOf(annotation), text);
   IFont& font = fontForText(context, fontOf(context, annotation), text);
   TGraphicState& state = context.doc.gState;
   state.font = &font;

@@ -123,7 +123,7 @@ void flattenVariableText(Context& context, FlatPage& page, CPDFField& widget) {
     return PlaceTemplateForFlatten(page, widget, *widget.appearance);
   settleValue(widget);
   const std::u16string text =
-      shownText(widget, widget.appearance ? WithoutValue::Nothing : WithoutValue::DefaultValue);
+      drawnText(context, widget, widget.appearance ? WithoutValue::Nothing : WithoutValue::DefaultValue);
   if (text.empty() && !hasFrame(widget)) return;
   page.DrawWidget(widget, [&](WidgetCanvas& canvas) {
     drawVariableText(canvas, widget, PrepareFieldFont(context, widget, canvas.Size(), text), text);

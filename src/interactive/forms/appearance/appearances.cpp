@@ -18,7 +18,7 @@ void createVariableTextAP(Context& context, CPDFField& widget) {
     return;
   }
   settleValue(widget);
-  const std::u16string text = shownText(widget, WithoutValue::Nothing);
+  const std::u16string text = drawnText(context, widget, WithoutValue::Nothing);
   const FieldFont font = PrepareFieldFont(context, widget, uprightSize(widget.rect, widget.rotate), text);
   setDefaultAppearance(widget, *font.named, font.isAutomatic ? 0 : font.size);
   // A blank picture keeps the default away also when the file is read again and flattened.

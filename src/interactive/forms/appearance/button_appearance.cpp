@@ -8,6 +8,7 @@
 #include "content/fonts/form_fonts.h"
 #include "content/image/insert.h"
 #include "images/image.h"
+#include "interactive/clipped_text.h"
 #include "interactive/forms/appearance/field_font.h"
 
 namespace Vidudi {
@@ -45,7 +46,8 @@ void drawIcon(WidgetCanvas& canvas, const CPDFField& button, Press press, CPDFPa
   canvas.Writer().PlaceTemplateOnPage(CalcAPMatrix(place, icon.mediaBox, icon.matrix), icon);
 }
 
-void DrawButtonCaption(WidgetCanvas& canvas, CPDFField& button, Press press, const std::u16string& caption) {
+void DrawButtonCaption(WidgetCanvas& canvas, CPDFField& button, Press press, std::u16string caption) {
+  cutUnseenText(canvas.GetContext(), canvas.Size(), button.fontSize, caption);
   const auto [width, height] = canvas.Size();
   const FieldFont font = PrepareFieldFont(canvas.GetContext(), button, canvas.Size(), caption);
   setDefaultAppearance(button, *font.named, caption.empty() ? button.fontSize : font.size);

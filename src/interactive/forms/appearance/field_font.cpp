@@ -50,7 +50,7 @@ void fitLines(Context& context, FieldFont& font, const CPDFField& widget, BoxSiz
   const double room = box.height - borders(widget) - 2;
   for (font.size = std::min(font.size, kLargestAutomaticSize); !text.empty();) {
     state.fontSize = font.size;
-    const double height = textBlockHeight(context, state, textWidthIn(widget, box), text);
+    const double height = textBlockHeight(context, state, textWidthIn(widget, box), text, 2 * room);
     const double smaller = font.size - (height > 2 * room && font.size > 3 ? 2 : 0.5);
     if (!(height > room) || smaller < 1) return;
     font.size = smaller;

@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "fontdriver/text/unicode.h"
+#include "interactive/clipped_text.h"
 #include "interactive/forms/appearance/frames.h"
 #include "interactive/forms/fields/field_tree.h"
 #include "interactive/forms/fields/field_values.h"
@@ -141,6 +142,14 @@ std::u16string shownText(const CPDFField& widget, WithoutValue fallback) {
   if (text.empty() && fallback == WithoutValue::DefaultValue && !hidesDefault(widget))
     text = textInEffect(widget, &TFieldData::defValue).toUnicode();
   if (!(flagsInEffect(widget) & ffMultiline)) text = inOneLine(text);
+  return text;
+}
+
+std::u16string drawnText(Context& context, const CPDFField& widget, WithoutValue fallback) {
+  std::u16string text = shownText(widget, fallback);
+  // A list box draws the lines that it has room for. Its font is to have the characters of all.
+  if (widget.fieldType != ftListBox)
+    cutUnseenText(context, uprightSize(widget.rect, widget.rotate), widget.fontSize, text);
   return text;
 }
 

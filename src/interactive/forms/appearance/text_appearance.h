@@ -11,8 +11,10 @@ namespace Vidudi {
 // The value of a text field, the selection of a combo box, all lines of a list box. A password does not show.
 enum class WithoutValue { Nothing, DefaultValue };
 std::u16string shownText(const CPDFField& widget, WithoutValue fallback);
+// What the picture gets of it.
+std::u16string drawnText(Context& context, const CPDFField& widget, WithoutValue fallback);
 
-// Frame and content. `text` is what shownText gives, `font` what PrepareFieldFont makes of it.
+// Frame and content. `text` is what drawnText gives, `font` what PrepareFieldFont makes of it.
 void drawVariableText(WidgetCanvas& canvas, const CPDFField& widget, const FieldFont& font,
                       std::u16string_view text);
 
