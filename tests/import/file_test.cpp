@@ -79,7 +79,7 @@ TEST(Values, OfLargeDictionariesAreFoundLikeOthers) {
   std::string entries = "/A 1/B#43 2/D 3/D 4";
   for (int i = 0; i < 500; ++i) entries += "/K" + std::to_string(i) + ' ' + std::to_string(i);
   const CPDFFile file = open(withObjects({"<<" + entries + "/BC 5/E#20F 6>>"}));
-  for (int look = 0; look < 2; ++look) {
+  for (int look = 0; look < 20; ++look) {  // its parts are remembered meanwhile
     const Dict dict = file.GetObject(4).AsDict();
     EXPECT_EQ(dict.size(), 506u);
     EXPECT_EQ(dict.At(505).key, "/E#20F");

@@ -58,9 +58,23 @@ Cursor skipValue(Cursor p, Cursor end) {
 bool endsObject(Cursor p, Cursor end) { return p >= end || (*p == 'e' && IsKeyword("endobj", p, end)); }
 
 template <class Places>
-const Places* findPlaces(const std::unordered_map<const void*, Places>& known, const Value& value) {
+using Known = std::unordered_map<const void*, KnownPlaces::Scanned<Places>>;
+
+template <class Places>
+const Places* findPlaces(const Known<Places>& known, const Value& value) {
   const auto found = known.find(value.Identity());
-  return found == known.end() ? nullptr : &found->second;
+  return found == known.end() || found->second.end != value.GetHolder().end ? nullptr : &found->second.places;
+}
+
+// Null where that is not worth it: at the first looks, where others have those of the same text with another
+// end, and where there is no room left.
+template <class Places>
+Places* keepPlaces(KnownPlaces& all, Known<Places>& known, const Value& value, Places& places, size_t size) {
+  constexpr uint32_t kOften = 16;
+  if (++all.looks[value.Identity()] < kOften || all.room < size || known.contains(value.Identity()))
+    return nullptr;
+  all.room -= size;
+  return &(known[value.Identity()] = {value.GetHolder().end, std::move(places)}).places;
 }
 
 template <class T, class Source>
@@ -293,12 +307,21 @@ Array::Array(const Value& value) : holder_(value.holder_) {
   KnownPlaces* const known = holder_.file->GetKnownPlaces();
   known_ = known ? findPlaces(known->arrays, value) : nullptr;
   if (known_) return;
+  const Cursor textEnd = scan(value, SIZE_MAX);
+  value.NoteCopy(own_.size() * CopyLimit::kItemSize);
+  if (!known || textEnd - value.text_ < kLargeText) return;
+  known_ = keepPlaces(*known, known->arrays, value, own_, own_.size() * sizeof(Cursor));
+}
+
+const uint8_t* Array::scan(const Value& value, size_t most) {
+  if (!value.IsArray()) return nullptr;
   const Cursor end = holder_.end;
   Cursor p = SkipSpaceAndComments(value.text_ + 1, end);
-  for (; !endsObject(p, end) && *p != ']'; p = SkipSpaceAndComments(skipValue(p, end), end))
+  for (; !endsObject(p, end) && *p != ']' && own_.size() < most;
+       p = SkipSpaceAndComments(skipValue(p, end), end)) {
     own_.push_back(p);
-  value.NoteCopy(own_.size() * CopyLimit::kItemSize);
-  if (known && p - value.text_ >= kLargeText) known_ = &(known->arrays[value.text_] = std::move(own_));
+  }
+  return p;
 }
 
 Value Array::operator[](size_t index) const {
@@ -314,11 +337,15 @@ Dict::Dict(const Value& value) : self_(value) {
   if (known_) return;
   scan();
   if (!known || own_.textEnd - value.text_ < kLargeText) return;
-  for (const auto& [key, place] : own_.entries) {
-    own_.byKey.insert_or_assign(key, place);
-    if (own_.hasEscapedKeys) own_.byKey.insert_or_assign(value.holder_.file->KeepKey(DecodeName(key)), place);
+  constexpr size_t kEntrySize = 128;  // with the index
+  Places* const kept = keepPlaces(*known, known->dicts, value, own_, own_.entries.size() * kEntrySize);
+  known_ = kept;
+  if (!kept) return;
+  for (const auto& [key, place] : kept->entries) {
+    kept->byKey.insert_or_assign(key, place);
+    if (kept->hasEscapedKeys)
+      kept->byKey.insert_or_assign(value.holder_.file->KeepKey(DecodeName(key)), place);
   }
-  known_ = &(known->dicts[value.text_] = std::move(own_));
 }
 
 void Dict::scan() {

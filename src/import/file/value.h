@@ -170,6 +170,8 @@ class Array {
 
   Array() = default;
   explicit Array(const Value& value);
+  // The items with which it begins, at most so many. The file does not remember these.
+  Array(const Value& value, size_t most) : holder_(value.GetHolder()) { scan(value, most); }
 
   size_t size() const { return places().size(); }
   bool empty() const { return places().empty(); }
@@ -181,6 +183,7 @@ class Array {
 
  private:
   const Places& places() const { return known_ ? *known_ : own_; }
+  const uint8_t* scan(const Value& value, size_t most);  // returns where it stopped
 
   Holder holder_;
   Places own_;
@@ -241,19 +244,26 @@ class Dict {
   const Places* known_ = nullptr;  // of a large dictionary: the file has them
 };
 
-// Where the parts of large values stand. Thousands of others may refer to one, and each look would scan it
-// anew.
+// Where the parts of large values stand that are looked at often. Thousands of others may refer to one, and
+// each look would scan it anew.
 struct KnownPlaces {
-  std::unordered_map<const void*, Array::Places> arrays;  // both by Value::Identity()
-  std::unordered_map<const void*, Dict::Places> dicts;
+  template <class Places>
+  struct Scanned {
+    const uint8_t* end;  // of the object; a damaged file may have the same text in two
+    Places places;
+  };
+  std::unordered_map<const void*, Scanned<Array::Places>> arrays;  // both by Value::Identity()
+  std::unordered_map<const void*, Scanned<Dict::Places>> dicts;
+  std::unordered_map<const void*, uint32_t> looks;  // at those that are not here yet
+  size_t room = 256 << 20;                          // bytes that they may still take
 };
 
 template <class Number>
 std::vector<Number> Value::Numbers(size_t most) const {
   std::vector<Number> numbers;
-  for (const Value& item : AsArray()) {
+  for (const Value& item : most == SIZE_MAX ? AsArray() : Array(*this, most)) {
     Number number{};
-    if (numbers.size() == most || !item.Get(number)) break;
+    if (!item.Get(number)) break;
     numbers.push_back(number);
   }
   return numbers;

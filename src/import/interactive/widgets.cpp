@@ -101,6 +101,7 @@ void readBoxPictures(Import& importer, const Dict& widget, CPDFField& box) {
       (box.checked ? pictures.on : pictures.off) = readAppearance(importer, states.Self());
       continue;
     }
+    states.ChargeCopy();  // all boxes may share a long list
     for (const auto& [name, picture] : states) {
       if (name == kOff) pictures.off = readAppearance(importer, picture);
       if (isSameName(nameOfToken(name), box.expValue)) pictures.on = readAppearance(importer, picture);
