@@ -563,9 +563,7 @@ TEST_F(Importing, NamesThatTheCallerGivesLeaveTheLabelsOfLaterFiles) {
     merge(twoPages());
     if (!isEarly) nameCover();
     close();
-    // Until it has a name the cover is page 1.
-    EXPECT_EQ(show("Root/PageLabels/Nums"),
-              isEarly ? "[0<</P(Cover)>>1<</S/r>>3<</S/D/St1>>]" : "[0<</P(Cover)>>1<</S/r>>3<</S/D/St2>>]");
+    EXPECT_EQ(show("Root/PageLabels/Nums"), "[0<</P(Cover)>>1<</S/r>>3<</S/D/St1>>]");
     SetUp();
   }
 }

@@ -258,23 +258,22 @@ void labelLaterFile(Import& importer, int32_t firstPage) {
   const Document& doc = importer.context.doc;
   PageLabels& own = doc.navigation->pageLabels;
   const int32_t pages = static_cast<int32_t>(doc.pages.size()) - firstPage;
-  if (!importer.Wants(ifPageLabels) || pages <= 0 || own.ranges.empty()) return;
+  if (!importer.Wants(ifPageLabels) || firstPage == 0 || pages <= 0 || own.ranges.empty()) return;
   if (doc.navigation->labelsOfInput == LabelsOfInput::AwaitPages) return;
   if (isNumberedByCaller(own.ranges.back(), firstPage)) return;
   PageLabels input;
   attempt([&] { input.ranges = readLabels(importer, pages); });  // those that cannot be read count as none
   const bool isFirst = !importer.State<ImportedLabels>().labels.ranges.empty();
   if (input.CountFromOne(pages)) {
-    input.ranges = {{.firstNumber = own.NextNumber(firstPage)}};
+    input.ranges = {{.goesOn = true}};
   } else if (isFirst) {
     return;  // each page has brought its own
   }
-  own.RemoveFrom(firstPage);
   for (TPageLabel& label : input.ranges) {
     label.startPage += firstPage;
-    label.origin = TPageLabel::Origin::LaterFile;
-    own.SetForPage(label, label.startPage + 1);
+    label.origin = isFirst ? TPageLabel::Origin::File : TPageLabel::Origin::LaterFile;
   }
+  own.Append(std::move(input.ranges));
 }
 
 void finishImport(Import& importer) {

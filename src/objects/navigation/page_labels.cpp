@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <iterator>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -13,8 +14,9 @@ namespace Vidudi {
 
 using Origin = TPageLabel::Origin;
 
-std::vector<TPageLabel>::iterator PageLabels::placeOf(int32_t page) {
-  return std::ranges::lower_bound(ranges, page, {}, &TPageLabel::startPage);
+size_t PageLabels::placeOf(int32_t page) const {
+  return static_cast<size_t>(std::ranges::lower_bound(ranges, page, {}, &TPageLabel::startPage) -
+                             ranges.begin());
 }
 
 size_t PageLabels::Set(TPageLabel label) {
@@ -23,19 +25,26 @@ size_t PageLabels::Set(TPageLabel label) {
   std::erase_if(ranges, [&](const TPageLabel& other) {
     return !isName && other.origin == Origin::LaterFile && other.startPage >= page;
   });
-  auto place = placeOf(page);
-  if (place == ranges.end() || place->startPage != page) {
+  size_t place = placeOf(page);
+  if (place == ranges.size() || ranges[place].startPage != page) {
     std::erase_if(ranges, [&](const TPageLabel& other) {
       return other.origin != Origin::LaterFile && other.startPage > page;
     });
     if (ranges.empty() && page != 0) ranges.emplace_back();
-    place = ranges.emplace(placeOf(page));
+    place = placeOf(page);
+    ranges.emplace(ranges.begin() + static_cast<ptrdiff_t>(place));
   }
-  *place = std::move(label);
-  return static_cast<size_t>(place - ranges.begin());
+  ranges[place] = std::move(label);
+  countFrom(place);
+  return place;
 }
 
-void PageLabels::RemoveFrom(int32_t page) { ranges.erase(placeOf(page), ranges.end()); }
+void PageLabels::Append(std::vector<TPageLabel> labels) {
+  const size_t place = placeOf(labels.front().startPage);
+  ranges.resize(place);
+  std::ranges::move(labels, std::back_inserter(ranges));
+  countFrom(place);
+}
 
 TPageLabel PageLabels::LabelOf(int32_t page) const {
   const auto next = std::ranges::upper_bound(ranges, page, {}, &TPageLabel::startPage);
@@ -45,6 +54,7 @@ TPageLabel PageLabels::LabelOf(int32_t page) const {
   const int64_t number = int64_t{std::max(label.firstNumber, 1)} + page - label.startPage;
   label.firstNumber = static_cast<int32_t>(std::min<int64_t>(number, INT32_MAX));
   label.startPage = page;
+  label.goesOn = false;
   return label;
 }
 
@@ -58,7 +68,7 @@ void PageLabels::SetForPage(TPageLabel label, int32_t pages) {
 
 // A label that only goes on with the one before it needs no place of its own.
 void PageLabels::replaceAt(int32_t page, TPageLabel label) {
-  const auto place = placeOf(page);
+  const auto place = ranges.begin() + static_cast<ptrdiff_t>(placeOf(page));
   const bool isThere = place != ranges.end() && place->startPage == page;
   if (page == 0) {
     *place = std::move(label);
@@ -72,7 +82,12 @@ void PageLabels::replaceAt(int32_t page, TPageLabel label) {
 }
 
 void PageLabels::RemovePage(int32_t page, int32_t pagesLeft) {
-  if (IsPlain()) return;
+  if (IsPlain()) {
+    for (TPageLabel& label : ranges) label.startPage -= label.startPage > page;
+    const auto isTwice = [](const TPageLabel& a, const TPageLabel& b) { return a.startPage == b.startPage; };
+    ranges.erase(std::unique(ranges.begin(), ranges.end(), isTwice), ranges.end());
+    return countFrom(0);
+  }
   TPageLabel rest = LabelOf(page + 1);
   rest.startPage = page;
   const auto next = std::ranges::upper_bound(ranges, page, {}, &TPageLabel::startPage);
@@ -95,7 +110,9 @@ void PageLabels::RemovePage(int32_t page, int32_t pagesLeft) {
 
 bool PageLabels::IsPlain() const {
   return std::ranges::all_of(ranges, [](const TPageLabel& label) {
-    return label.startPage == 0 && label.style == 0 && label.firstNumber == -1 && label.prefix.empty();
+    const bool goesOn = label.goesOn && label.firstNumber == label.startPage + 1;
+    const bool begins = label.startPage == 0 && label.firstNumber == -1;
+    return label.style == 0 && label.prefix.empty() && (goesOn || begins);
   });
 }
 
@@ -120,14 +137,22 @@ bool PageLabels::CountFromOne(int32_t pages) const {
   return true;
 }
 
-int32_t PageLabels::NextNumber(int32_t page) const {
-  int32_t end = page;
-  for (auto label = ranges.rbegin(); label != ranges.rend(); ++label) {
-    if (label->startPage >= end) continue;
-    if (const std::optional<int32_t> last = numberOf(end - 1)) return std::min(*last, INT32_MAX - 1) + 1;
-    end = label->startPage;
+// Whether the range in front of it would call its pages the same.
+bool PageLabels::continuesRange(const TPageLabel& label) const {
+  const TPageLabel last = LabelOf(label.startPage - 1);
+  return last.style == label.style && last.prefix.empty() &&
+         std::max(last.firstNumber, 1) + 1 == label.firstNumber;
+}
+
+void PageLabels::countFrom(size_t place) {
+  int32_t last = 0;
+  for (size_t before = place; before-- > 1 && last == 0;)
+    last = numberOf(ranges[before].startPage - 1).value_or(0);
+  for (; place < ranges.size(); ++place) {
+    TPageLabel& label = ranges[place];
+    if (place > 0) last = numberOf(label.startPage - 1).value_or(last);
+    if (label.goesOn) label.firstNumber = std::min(last, INT32_MAX - 1) + 1;
   }
-  return 1;
 }
 
 uint32_t PageLabels::AssignNumber(uint32_t next, bool defer, bool assign) {
@@ -138,6 +163,7 @@ int32_t PageLabels::WriteObject(ObjectWriter& writer) {
   ObjectDict tree(writer, GetNumber());
   tree.Raw("/Nums").Write("[");
   for (const TPageLabel& label : ranges) {
+    if (label.goesOn && continuesRange(label)) continue;
     SubDict keys = tree.Dict(std::to_string(label.startPage));
     const bool isKnown = label.style >= 0 && label.style <= plfNone;
     keys.Name("/S", kPageLabelStyles, isKnown ? label.style : 0);

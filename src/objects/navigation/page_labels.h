@@ -23,6 +23,9 @@ struct TPageLabel {
   // that come later, and takes the place of those that they have brought.
   enum class Origin { File, LaterFile, Caller };
   Origin origin = Origin::File;
+
+  // Of a file that only counts its pages: `firstNumber` follows the last mere number in front of it.
+  bool goesOn = false;
 };
 
 class PageLabels : public DEDIRO::CBaseObject {
@@ -30,8 +33,8 @@ class PageLabels : public DEDIRO::CBaseObject {
   // Replaces the label that begins on the same page. Otherwise the new one takes the place of all that begin
   // behind it. Returns its index. Those of later files go in either case, but stay behind a mere name.
   size_t Set(TPageLabel label);
-  // The labels that begin on the page or behind it.
-  void RemoveFrom(int32_t page);
+  // Takes the place of the labels that begin with this one or behind it.
+  void Append(std::vector<TPageLabel> labels);
   // That of one page: its `firstNumber` is the number of the page.
   TPageLabel LabelOf(int32_t page) const;
   // Labels the page on which it begins. All others keep theirs; there are `pages` in all.
@@ -42,8 +45,6 @@ class PageLabels : public DEDIRO::CBaseObject {
   bool IsPlain() const;
   // The same, however they say it: with a first number, or with a label for each of the `pages`.
   bool CountFromOne(int32_t pages) const;
-  // What follows the last mere number in front of the page.
-  int32_t NextNumber(int32_t page) const;
 
   uint32_t AssignNumber(uint32_t next, bool defer, bool assign) override;
   int32_t WriteObject(ObjectWriter& writer) override;
@@ -51,8 +52,10 @@ class PageLabels : public DEDIRO::CBaseObject {
   std::vector<TPageLabel> ranges;  // ascending by their pages
 
  private:
-  std::vector<TPageLabel>::iterator placeOf(int32_t page);  // of the first that begins there or later
+  size_t placeOf(int32_t page) const;  // of the first that begins there or later
   std::optional<int32_t> numberOf(int32_t page) const;
+  bool continuesRange(const TPageLabel& label) const;
+  void countFrom(size_t place);
   void replaceAt(int32_t page, TPageLabel label);
 };
 
