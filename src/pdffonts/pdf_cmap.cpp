@@ -55,7 +55,7 @@ std::shared_ptr<CCMapParser> loadNamed(const CMapCatalogue& catalogue, std::stri
 }
 
 std::shared_ptr<CCMapParser> loadEmbedded(const CMapCatalogue& catalogue, CPDFCMap& source) {
-  return source.meaning.Get([&] {
+  return source.meaning.Get(&catalogue, [&] {
     return loaded(std::make_shared<CPDFEmbeddedCMap>(source), [&](std::shared_ptr<CCMapParser>& parser) {
       parser->Parse(&catalogue, source, false, true);
     });
@@ -121,7 +121,7 @@ std::vector<std::unique_ptr<CPDFCMap>> makeCMapStreams(ICMap& source) {
 }
 
 std::shared_ptr<ICMap> CPDFToUnicode::Read(const CMapCatalogue* catalogue) const {
-  return (catalogue ? withOthers_ : alone_).Get([&] {
+  return (catalogue ? withOthers_ : alone_).Get(catalogue, [&] {
     return loaded(std::make_shared<CCMapParser>(), [&](std::shared_ptr<CCMapParser>& parser) {
       parser->Parse(catalogue, Contents(), false, false);
     });

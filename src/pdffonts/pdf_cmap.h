@@ -27,15 +27,20 @@ namespace Vidudi {
 // What the program of a stream says. Fonts share the stream: the first that asks has it read for all.
 class SharedCMap {
  public:
-  // `read` gives null for a program that is damaged.
+  // `read` gives null for a program that is damaged. The program may build upon CMaps of the catalogue: when
+  // that has got more, it is read again.
   template <class Read>
-  const std::shared_ptr<DRV_FONT::CCMapParser>& Get(Read read) const {
-    if (!cmap_) cmap_ = read();
+  const std::shared_ptr<DRV_FONT::CCMapParser>& Get(const DRV_FONT::CMapCatalogue* catalogue,
+                                                    Read read) const {
+    const size_t others = catalogue ? catalogue->count() : 0;
+    if (!cmap_ || others != others_) cmap_ = read();
+    others_ = others;
     return *cmap_;
   }
 
  private:
   mutable std::optional<std::shared_ptr<DRV_FONT::CCMapParser>> cmap_;
+  mutable size_t others_ = 0;
 };
 
 // A CMap as a stream object; the stream holds its program.

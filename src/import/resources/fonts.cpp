@@ -5,7 +5,9 @@
 #include <memory>
 #include <string>
 #include <tuple>
+#include <unordered_map>
 #include <utility>
+#include <vector>
 
 #include "document/context.h"
 #include "document/state/forms.h"
@@ -168,20 +170,22 @@ IFont& readSimpleFont(Import& importer, const Dict& dict, EFontType type, FontLi
 
 // Type 3 fonts.
 
-constexpr size_t kGlyphSize = 256;  // of an entry here, and in the index of the font
+struct KnownGlyphs {
+  std::unordered_map<const void*, std::shared_ptr<const GlyphTable>> byPlace;
+};
 
-std::vector<TGlyphProcedure> readCharProcs(Import& importer, const Value& value) {
+std::shared_ptr<const GlyphTable> readCharProcs(Import& importer, const Value& value) {
+  std::shared_ptr<const GlyphTable>& known = importer.State<KnownGlyphs>().byPlace[value.Identity()];
+  if (known) return known;
   require(!value.IsMissingObject() && (!value || value.IsDict()), kBadFontDictionary);
-  const Dict dict = value.AsDict();
-  dict.ChargeCopy(kGlyphSize);
   std::vector<TGlyphProcedure> procedures;
-  for (const auto& [name, glyph] : dict) {
+  for (const auto& [name, glyph] : value.AsDict()) {
     if (!glyph) continue;
     CPDFStreamObj* content = readPlainStream(importer, glyph);
     require(content, kBadFontDictionary);
     procedures.push_back({nameOfToken(name), content});
   }
-  return procedures;
+  return known = std::make_shared<const GlyphTable>(std::move(procedures));
 }
 
 // Its resources are left to the caller.
@@ -195,7 +199,7 @@ IFont& readType3Font(Import& importer, const Dict& dict, FontList& fonts) {
   Type3Glyphs glyphs;
   readOptional(dict["/FontBBox"], glyphs.fontBBox, kBadFontDictionary);
   readOptional(dict["/FontMatrix"], glyphs.fontMatrix, kBadFontDictionary);
-  withCopyLimit(importer, [&] { glyphs.procedures = readCharProcs(importer, dict["/CharProcs"]); });
+  glyphs.table = readCharProcs(importer, dict["/CharProcs"]);
   glyphs.haveResources = dict.Has("/Resources");
   return fonts.Add(std::make_unique<CPDFType3>(fonts.nextHandle(), std::move(record), std::move(glyphs)));
 }
@@ -205,7 +209,7 @@ void readType3Resources(Import& importer, const Value& value, IFont& font) {
   auto& type3 = static_cast<CPDFType3&>(font);
   const Value resources = value["/Resources"];
   ContentNames names;
-  for (const TGlyphProcedure& glyph : type3.GetGlyphs().procedures) {
+  for (const TGlyphProcedure& glyph : type3.GetGlyphs().table->procedures) {
     const ContentNames& more = namesOf(importer, *glyph.content);
     names.insert(names.end(), more.begin(), more.end());
   }

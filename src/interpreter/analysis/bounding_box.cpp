@@ -86,7 +86,7 @@ std::optional<TBounds> boxOfGlyph(const CStream& procedure) {
 // Bitmap fonts often have a box of one point only.
 TBounds boxOfGlyphs(const Type3Glyphs& glyphs) {
   TBounds all = boundsOf(glyphs.fontBBox);
-  for (const TGlyphProcedure& glyph : glyphs.procedures) {
+  for (const TGlyphProcedure& glyph : glyphs.table->procedures) {
     if (const auto box = glyph.content ? boxOfGlyph(*glyph.content) : std::nullopt) all = unite(all, *box);
   }
   return transformed(all, glyphs.fontMatrix);

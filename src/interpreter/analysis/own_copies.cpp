@@ -5,6 +5,7 @@
 #include <string_view>
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 #include "content/canvas.h"
 #include "document/state/resources.h"
@@ -56,8 +57,9 @@ CPDFPage& copyOf(Context& context, const CPDFPage& object) {
 DRV_FONT::IFont& copyOf(Context& context, const CPDFType3& font) {
   FontList& fonts = context.doc.fonts;
   Type3Glyphs glyphs = font.GetGlyphs();
+  std::vector<TGlyphProcedure> procedures = glyphs.table->procedures;
   std::unordered_map<const CPDFStreamObj*, CPDFStreamObj*> copies;  // glyphs may share their content
-  for (TGlyphProcedure& glyph : glyphs.procedures) {
+  for (TGlyphProcedure& glyph : procedures) {
     CPDFStreamObj*& copy = copies[glyph.content];
     if (!copy && glyph.content) {
       copy = &context.doc.Create<CPDFStreamObj>();
@@ -65,6 +67,7 @@ DRV_FONT::IFont& copyOf(Context& context, const CPDFType3& font) {
     }
     glyph.content = copy;
   }
+  glyphs.table = std::make_shared<const GlyphTable>(std::move(procedures));
   auto copy = std::make_unique<CPDFType3>(fonts.nextHandle(), font.GetRecord(), std::move(glyphs));
   copy->SetResName(font.GetResName());
   copy->AddResourcesOf(font);

@@ -17,11 +17,16 @@ void writeIfSet(KeyWriter& keys, std::string_view key, std::optional<float> valu
 }  // namespace
 
 DRV_FONT::FontData CPDFFontFile::Data() const {
-  const auto bytes = Contents();
-  return std::make_shared<const DRV_FONT::FontBytes>(bytes.begin(), bytes.end());
+  DRV_FONT::FontData data = data_.lock();
+  if (!data) {
+    const auto bytes = Contents();
+    data_ = data = std::make_shared<const DRV_FONT::FontBytes>(bytes.begin(), bytes.end());
+  }
+  return data;
 }
 
 void CPDFFontFile::SetData(std::span<const uint8_t> program) {
+  data_.reset();
   Truncate(0);
   if (Write(program.data(), std::ssize(program)) < 0) throw DEDIRO::CDrvException(kOutOfMemory);
 }

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <optional>
 
 #include "foundation/text/text.h"
@@ -23,7 +24,7 @@ class CPDFFontFile : public DEDIRO::CBaseObject, public DEDIRO::CStream {
  public:
   CPDFFontFile() : CStream(4096) {}
 
-  // A copy of the bytes, for the readers of font programs.
+  // A copy of the bytes for the readers of font programs, who share it.
   DRV_FONT::FontData Data() const;
   void SetData(std::span<const uint8_t> program);
 
@@ -34,6 +35,9 @@ class CPDFFontFile : public DEDIRO::CBaseObject, public DEDIRO::CStream {
   EFontFileSubtype subtype = ffsNoSubtype;  // or Type1C, CIDFontType0C, OpenType
   std::array<uint32_t, 3> lengths{};        // /Length1 to /Length3
   DEDIRO::CBaseObject* metadata = nullptr;
+
+ private:
+  mutable std::weak_ptr<const DRV_FONT::FontBytes> data_;
 };
 
 // The entries of a descriptor; lengths are thousandths of an em.

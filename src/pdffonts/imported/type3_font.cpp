@@ -15,19 +15,22 @@ float scaleOf(const DEDIRO::Matrix& matrix) {
 
 }  // namespace
 
+GlyphTable::GlyphTable(std::vector<TGlyphProcedure> glyphs) : procedures(std::move(glyphs)) {
+  for (const TGlyphProcedure& glyph : procedures) {
+    if (!glyph.name.empty()) byName[std::string_view(glyph.name.text()).substr(1)] = glyph.content;
+  }
+}
+
 CPDFType3::CPDFType3(uint32_t handle, TImportedFontRecord record, Type3Glyphs glyphs)
     : CPDFAnsiFontBase(handle, DRV_FONT::FontKind::Type3, std::move(record), scaleOf(glyphs.fontMatrix)),
       glyphs_(std::move(glyphs)) {
   record_.type = ftType3;
   describe(record_.name, record_.descriptor);
-  for (const TGlyphProcedure& glyph : glyphs_.procedures) {
-    if (!glyph.name.empty()) byName_[std::string_view(glyph.name.text()).substr(1)] = glyph.content;
-  }
 }
 
 CPDFStreamObj* CPDFType3::FindGlyphProcedure(uint8_t code) const {
-  const auto found = byName_.find(GetGlyphName(code));
-  return found == byName_.end() ? nullptr : found->second;
+  const auto found = glyphs_.table->byName.find(GetGlyphName(code));
+  return found == glyphs_.table->byName.end() ? nullptr : found->second;
 }
 
 bool CPDFType3::IsGlyphShared(uint8_t code) const {
@@ -59,7 +62,7 @@ void CPDFType3::ReplaceWith(CPDFFontBase&) { throw DEDIRO::CDrvException(kUnknow
 
 void CPDFType3::VisitParts(const PartVisitor& visit) {
   CPDFAnsiFontBase::VisitParts(visit);
-  for (const TGlyphProcedure& glyph : glyphs_.procedures) visit(glyph.content);
+  for (const TGlyphProcedure& glyph : glyphs_.table->procedures) visit(glyph.content);
   visitResources(visit);
 }
 
@@ -77,7 +80,8 @@ int32_t CPDFType3::WriteObject(ObjectWriter& writer) {
   font.Ref("/ToUnicode", record_.toUnicode);
   {
     SubDict procedures = font.Dict("/CharProcs");
-    for (const TGlyphProcedure& glyph : glyphs_.procedures) procedures.Ref(glyph.name.token(), glyph.content);
+    for (const TGlyphProcedure& glyph : glyphs_.table->procedures)
+      procedures.Ref(glyph.name.token(), glyph.content);
   }
   writeWidths(font);
   if (glyphs_.haveResources) writeResources(font);

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -22,10 +23,19 @@ struct TGlyphProcedure {
   CPDFStreamObj* content = nullptr;
 };
 
+// The /CharProcs of a font. Fonts may share them.
+struct GlyphTable {
+  explicit GlyphTable(std::vector<TGlyphProcedure> glyphs);
+  GlyphTable(const GlyphTable&) = delete;
+
+  const std::vector<TGlyphProcedure> procedures;
+  std::unordered_map<std::string_view, CPDFStreamObj*> byName;
+};
+
 struct Type3Glyphs {
   std::array<double, 4> fontBBox{};
   DEDIRO::Matrix fontMatrix;  // from glyph space to text space
-  std::vector<TGlyphProcedure> procedures;
+  std::shared_ptr<const GlyphTable> table;
   bool haveResources = false;  // of their own
 };
 
@@ -54,7 +64,6 @@ class CPDFType3 final : public CPDFAnsiFontBase, public PageResources {
 
  private:
   Type3Glyphs glyphs_;
-  std::unordered_map<std::string_view, CPDFStreamObj*> byName_;
 };
 
 }  // namespace Vidudi
