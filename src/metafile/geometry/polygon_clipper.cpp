@@ -65,7 +65,8 @@ class Sweep {
   Sweep(TPolygonOp operation, InsideRule subjectRule, InsideRule clipRule)
       : operation_(operation), subjectRule_(subjectRule), clipRule_(clipRule) {}
 
-  // Contours that do not touch `limit`, when there is one, cannot change the result.
+  // Contours that do not touch `limit`, when there is one, and edges above or below it cannot change the
+  // result.
   void AddEdges(const TPolygon& polygon, Winding unit, const TBounds* limit);
   std::vector<Segment> Run();
   int64_t StepsTaken() const { return stepsTaken_; }
@@ -112,8 +113,10 @@ void Sweep::AddEdges(const TPolygon& polygon, Winding unit, const TBounds* limit
 
     TVertex from = contour.back();
     for (const TVertex& to : contour) {
-      if (from.y < to.y) edges_.push_back({from, to, unit});
-      if (from.y > to.y) edges_.push_back({to, from, {-unit.subject, -unit.clip}});
+      const bool isBeside =
+          limit && (std::max(from.y, to.y) < limit->yMin || std::min(from.y, to.y) > limit->yMax);
+      if (from.y < to.y && !isBeside) edges_.push_back({from, to, unit});
+      if (from.y > to.y && !isBeside) edges_.push_back({to, from, {-unit.subject, -unit.clip}});
       from = to;
     }
   }

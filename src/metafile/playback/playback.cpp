@@ -13,7 +13,7 @@ constexpr double kLeastDashPeriod = 0.001;
 constexpr double kLongestDash = 1e6;
 constexpr int64_t kFreeClipBytes = 16 << 20;
 constexpr int64_t kClipBytesPerByte = 16;  // of the records
-constexpr int64_t kFreeClipSteps = 500'000'000;
+constexpr int64_t kFreeClipSteps = 1'000'000'000;
 constexpr int64_t kClipStepsPerByte = 250;
 constexpr int64_t kStepsPerLine = 50;  // of a path that becomes an area
 

@@ -24,7 +24,7 @@ constexpr double kLargestCell = 14400;  // as large as a page can be
 
 // What all pictures and brushes of a metafile may take, unpacked.
 constexpr int64_t kFreePixelBytes = 512 << 20;
-constexpr int64_t kPixelBytesPerByte = 128;  // of the records
+constexpr int64_t kPixelBytesPerByte = 512;  // of the records; a scan that is nearly white has 150 and more
 constexpr uint64_t kBestPacking = 1024;      // a damaged size that claims more costs nothing
 constexpr uint64_t kCostOfStored = 16;  // pixels go when they are packed; what is packed already may stay
 
