@@ -166,13 +166,16 @@ bool hasNameOf(const CPDFPage& canvas, const Dict& resources) {
   return false;
 }
 
+constexpr uint64_t kSizeOfName = 256;  // with what the page keeps for it
+
 // A content whose resources cannot be read is left out.
 void readContent(Import& importer, const Value& resources, const Value& contents, CPDFPage& canvas) {
   PageContent& out = canvas.content;
   const size_t start = out.Contents().size();
   Bytes original = joinContents(importer, contents, out);
-  const int32_t code =
-      attempt([&] { readResources(importer, resources, namesIn(out.Contents().subspan(start)), canvas); });
+  const ContentNames names = namesIn(out.Contents().subspan(start));
+  importer.record.contentBytes += kSizeOfName * names.size();
+  const int32_t code = attempt([&] { readResources(importer, resources, names, canvas); });
   const bool isWanted = code >= 0 && !importer.Wants(ifEnumFonts);
   if (!isWanted) out.Truncate(static_cast<int64_t>(start));
   throwIfFailed(code);

@@ -1,5 +1,6 @@
 // What a content draws by name and is content itself: forms, the cells of patterns, the glyphs of Type 3
 // fonts.
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -15,9 +16,10 @@ namespace {
 
 constexpr uint32_t kDeepestNesting = 64;
 // A few forms that each draw the next one several times would be read for ever. So all the reading is held in
-// proportion to the bytes that there are.
+// proportion to the bytes that there are. Large ones are not drawn that often.
 constexpr uint64_t kBytesForFree = 16 << 20;
 constexpr uint64_t kMostRepetitions = 1000;
+constexpr uint64_t kLargeForms = 1 << 30, kRepetitionsOfLarge = 4;
 constexpr uint64_t kCostOfEntering = 64;
 
 constexpr float kWidthTolerance = 5;  // up to here the width of a glyph corrects that of its font
@@ -120,9 +122,9 @@ int32_t CContentParser::runNested(const NestedContent& content) {
   const size_t size = content.stream.Contents().size();
   if (nesting.seen.insert(&content.stream).second) nesting.ownBytes += size;
   nesting.readBytes += size + kCostOfEntering;
-  if (depth_ == kDeepestNesting || nesting.readBytes > kBytesForFree + kMostRepetitions * nesting.ownBytes) {
-    return kInvalidOperators;
-  }
+  const uint64_t allowed = kBytesForFree + std::min(kMostRepetitions * nesting.ownBytes,
+                                                    kLargeForms + kRepetitionsOfLarge * nesting.ownBytes);
+  if (depth_ == kDeepestNesting || nesting.readBytes > allowed) return kInvalidOperators;
 
   CContentParser parser(content, *this);
   if (const int32_t result = parser.Parse(); result != 0) return result;

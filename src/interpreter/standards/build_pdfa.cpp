@@ -201,7 +201,7 @@ class CBuildPDFA : public ContentLimits {
     const bool hasOwnList = content.object && !content.object->borrowsResources && !usedResources;
     const bool needsList = !hasOwnList && (usage_ | chosen_) & ~uint32_t{cuGray};
     const int32_t code = AddDefaultSpaces(hasOwnList ? *content.object : content.resources, usage_);
-    keepOutcome(content.object && !usedResources && !needsList);
+    keepOutcome(!usedResources && !needsList);
     usage_ |= outer_.back().usage;
     chosen_ = outer_.back().chosen;
     outer_.pop_back();

@@ -93,7 +93,7 @@ int32_t ContentLimits::BeginNested(const NestedContent& content) {
 }
 
 int32_t ContentLimits::EndNested(const NestedContent& content, bool usedResources) {
-  keepOutcome(content.object && !usedResources);
+  keepOutcome(!usedResources);
   return 0;
 }
 
