@@ -148,8 +148,8 @@ void checkJPEG2000Cost(CStream& stream) {
   const JPEG2000Size size = readJPEG2000Size(stream);
   const uint32_t components = std::max({size.components, size.paletteColumns, 1u});
   if (components > kMostComponents) fail(kColorDepthUnsupported);
-  // Beside the pixels the library keeps 32 bits for each sample.
-  const uint64_t samples = pixelBytes(size.width, size.height, (8 + 32) * components) / (1 + 4);
+  // The library keeps 32 bits for each.
+  const uint64_t samples = pixelBytes(size.width, size.height, 32 * components) / 4;
 
   stream.SetPos(size.codeStream);
   const RestOfStream codeStream(stream);
