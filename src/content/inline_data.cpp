@@ -134,8 +134,39 @@ size_t ImageEnds::findByLength(std::span<const uint8_t> data, const InlineImage&
   return length > 0 && length < data.size() ? endNear(data, static_cast<size_t>(length)) : 0;
 }
 
+// Such data tell their end, and never give more than they are given.
+bool isMarked(uint32_t filter) {
+  return filter == dfASCII85Decode || filter == dfASCIIHexDecode || filter == dfDCTDecode;
+}
+
+// Text data have no such word in their lines: it ends those without a mark.
+size_t endWord(std::span<const uint8_t> text) {
+  for (size_t at = 1; at + 2 < text.size(); ++at) {
+    if (isEnd(text, at) && IsWhiteSpace(text[at - 1]) && IsWhiteSpace(text[at + 2])) return at;
+  }
+  return text.size();
+}
+
+// A decoder gets a little of the content, then more until the data end within it.
+size_t ImageEnds::markedLength(std::span<const uint8_t> data, uint32_t filter) {
+  constexpr size_t kFirstPart = 1024, kGrowth = 8;
+  for (size_t size = kFirstPart;; size *= kGrowth) {
+    std::span<const uint8_t> part = data.first(std::min(size, data.size()));
+    if (part.size() > room_) return 0;
+    room_ -= part.size();
+    const size_t word = filter == dfDCTDecode ? part.size() : endWord(part);
+    const bool isWhole = word < part.size() || part.size() == data.size();
+    part = part.first(word);
+    TDecodeData record = {.data = part};
+    TFilterList filters = {{filter}};
+    const auto length =
+        static_cast<size_t>(std::max<int64_t>(DecodeFilters(record, 0, filters, true, {}), 0));
+    if (isWhole || (length > 0 && length + 1 < part.size())) return length;
+  }
+}
+
 // What belongs to the first filter. 0 where that cannot tell, or gives more than the image claims.
-size_t ImageEnds::encodedLength(std::span<const uint8_t> data, const InlineImage& image) {
+size_t ImageEnds::claimedLength(std::span<const uint8_t> data, const InlineImage& image) {
   constexpr uint64_t kExcess = 16;  // of small ones that are encoded twice
   constexpr uint64_t kLongest = 3;  // hexadecimal digits with white space, for each byte
   const uint64_t rows = static_cast<uint64_t>(image.height);  // each can have a byte for its predictor
@@ -155,6 +186,11 @@ size_t ImageEnds::encodedLength(std::span<const uint8_t> data, const InlineImage
   const auto length = static_cast<size_t>(std::max<int64_t>(used, 0));
   const bool isCut = length + 1 >= part.size() && part.size() < data.size();  // LZW can leave a byte
   return isCut || record.ownedData.size() > claimed ? 0 : length;
+}
+
+size_t ImageEnds::encodedLength(std::span<const uint8_t> data, const InlineImage& image) {
+  const size_t length = claimedLength(data, image);
+  return length == 0 && isMarked(image.filter.filter) ? markedLength(data, image.filter.filter) : length;
 }
 
 // The first with text behind it, else the first at all.

@@ -39,6 +39,8 @@ class ImageEnds {
 
   size_t findByLength(std::span<const uint8_t> data, const InlineImage& image);
   size_t encodedLength(std::span<const uint8_t> data, const InlineImage& image);
+  size_t claimedLength(std::span<const uint8_t> data, const InlineImage& image);
+  size_t markedLength(std::span<const uint8_t> data, uint32_t filter);
   size_t search(std::span<const uint8_t> data);
 
   uint64_t room_;            // bytes that may still be decoded, read or unpacked
