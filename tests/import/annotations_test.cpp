@@ -17,7 +17,7 @@ TEST_F(ImportedAnnotations, LookAsBefore) {
   const std::string file =
       Annotated{"6 0 R 7 0 R 8 0 R 9 0 R",
                 {"<</Subtype/Text/Rect[20 20 40 40]/AP<</N 10 0 R>>>>",
-                 "<</Subtype/Odd/Rect[50 20 70 40]/AS/B/AP<</N<</A 10 0 R/B 11 0 R>>>>>>",
+                 "<</Subtype/Odd/Rect[50 20 70 40]/AS/#42/AP<</N<</A 10 0 R/B 11 0 R>>>>>>",
                  "<</Subtype/Square/Rect[80 20 120 60]/C[0]/IC[1]/BS<</W 4/S/S/D[2]>>>>",
                  "<</Subtype/Link/Rect[20 80 90 99]/Border[.5 .5 3]/C[0 0 1]/A<</S/GoToE>>>>",
                  SquarePicture("1 0 0"), SquarePicture("0 1 0")}};

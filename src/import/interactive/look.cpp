@@ -56,7 +56,7 @@ CPDFPage* readAppearance(Import& importer, const Value& stream) {
 CPDFPage* readAppearance(Import& importer, const Dict& annotation, std::string_view key) {
   const Value entry = annotation["/AP"][key];
   const Dict states = entry.AsDict();
-  return readAppearance(importer, states.IsStream() ? entry : states[annotation["/AS"].NameToken()]);
+  return readAppearance(importer, states.IsStream() ? entry : states[annotation["/AS"].Name().text()]);
 }
 
 }  // namespace Vidudi
