@@ -159,8 +159,9 @@ Bytes joinContents(Import& importer, const Value& contents, CStream& out) {
 bool hasNameOf(const CPDFPage& canvas, const Dict& resources) {
   for (const auto& [key, kind] : kResourceKinds) {
     if (!canvas.Uses(kind)) continue;
-    for (const auto& [name, value] : resources[key].AsDict()) {
-      if (canvas.FindResourceByName(kind, name)) return true;
+    const Dict list = resources[key].AsDict();
+    for (size_t i = 0; i < list.size(); ++i) {
+      if (canvas.FindResourceByName(kind, list.KeyAt(i))) return true;
     }
   }
   return false;

@@ -4,8 +4,10 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <tuple>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -204,16 +206,29 @@ IFont& readType3Font(Import& importer, const Dict& dict, FontList& fonts) {
   return fonts.Add(std::make_unique<CPDFType3>(fonts.nextHandle(), std::move(record), std::move(glyphs)));
 }
 
+// Each once, as many glyphs name the same.
+ContentNames namesIn(Import& importer, const GlyphTable& table) {
+  ContentNames names;
+  std::unordered_set<std::string_view> known;
+  for (const TGlyphProcedure& glyph : table.procedures) {
+    for (const std::string& name : namesOf(importer, *glyph.content)) {
+      if (known.insert(name).second) names.push_back(name);
+    }
+  }
+  return names;
+}
+
+struct NamesOfGlyphs {
+  std::unordered_map<const GlyphTable*, ContentNames> byTable;
+};
+
 void readType3Resources(Import& importer, const Value& value, IFont& font) {
   if (font.GetFontType() != ftType3) return;
   auto& type3 = static_cast<CPDFType3&>(font);
-  const Value resources = value["/Resources"];
-  ContentNames names;
-  for (const TGlyphProcedure& glyph : type3.GetGlyphs().table->procedures) {
-    const ContentNames& more = namesOf(importer, *glyph.content);
-    names.insert(names.end(), more.begin(), more.end());
-  }
-  leaveOpen(importer, type3, readResources(importer, resources, names, type3));
+  const GlyphTable& table = *type3.GetGlyphs().table;
+  auto& known = importer.State<NamesOfGlyphs>().byTable;
+  if (!known.contains(&table)) known[&table] = namesIn(importer, table);
+  leaveOpen(importer, type3, readResources(importer, value["/Resources"], known[&table], type3));
 }
 
 // Type 0 fonts.
