@@ -8,6 +8,7 @@
 #include "document/holders.h"
 #include "document/state/annotations.h"
 #include "document/state/forms.h"
+#include "document/state/imported_fields.h"
 #include "document/state/navigation.h"
 
 namespace Vidudi {
@@ -79,7 +80,7 @@ void forgetDeletedFields(Document& doc) {
     listFieldsOfDeletedWidgets(*action);
     const bool isEmptied = std::erase_if(action->fields, isDeleted) > 0 && action->fields.empty();
     // What an imported action names may come again, unless the whole form has gone.
-    const bool isOver = action->imported ? isFormGone && action->namesFields : isEmptied;
+    const bool isOver = action->imported ? isFormGone && !action->imported->fields->empty() : isEmptied;
     if (isOver && !action->SparesFields()) emptied.push_back(action);
   }
   DeleteActionObj(doc, emptied);

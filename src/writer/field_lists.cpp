@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <map>
+#include <memory>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
@@ -42,7 +43,7 @@ class FieldLists {
   void addListed(const ImportedFields& origin, const FieldKey& key, Fields& ends);
   void addBelow(const ImportedFields& origin, const std::vector<FieldName>& names, Fields& ends);
   Fields listedBy(const CPDFAction& action);
-  void setFields(const Fields& listed, CPDFAction& action);
+  std::shared_ptr<CPDFFieldList> makeList(const Fields& listed, bool hides);
 
   std::unordered_map<const CPDFField*, FieldName> names_;
   std::unordered_map<FieldName, Fields> widgets_;  // on pages, by the names of their fields
@@ -50,9 +51,9 @@ class FieldLists {
   const Found nowhere_;
   std::unordered_map<const ImportedFields*, bool> gaveNamesAway_;
   std::map<std::pair<const ImportedFields*, FieldKey>, Found> found_;
-  // The first action that lists the same, and the first that acts on the same.
-  std::map<std::tuple<const ImportedList*, Fields, bool>, CPDFAction*> byList_;
-  std::map<std::pair<Fields, Fields>, CPDFAction*> byFields_;
+  // Of all actions that list the same, and of all that act on the same.
+  std::map<std::tuple<const ImportedList*, Fields, bool>, std::shared_ptr<CPDFFieldList>> byList_;
+  std::map<std::pair<Fields, Fields>, std::shared_ptr<CPDFFieldList>> byFields_;
   // Of the list that is being settled.
   std::unordered_set<const CPDFField*> seen_;
   std::unordered_set<FieldName> whole_;  // names of which an action is to hide all widgets
@@ -205,8 +206,7 @@ Fields FieldLists::listedBy(const CPDFAction& action) {
 }
 
 // Each name comes once. An action that hides a single widget must not name its field.
-void FieldLists::setFields(const Fields& listed, CPDFAction& action) {
-  const bool hides = action.type == atHide;
+std::shared_ptr<CPDFFieldList> FieldLists::makeList(const Fields& listed, bool hides) {
   Fields fields;
   std::unordered_set<const CPDFField*> seen;
   std::unordered_map<FieldName, size_t> counts;
@@ -229,39 +229,39 @@ void FieldLists::setFields(const Fields& listed, CPDFAction& action) {
       add(field);
     }
   }
-  action.fields.clear();
+  auto list = std::make_shared<CPDFFieldList>();
   std::unordered_set<FieldName> named;
   for (CPDFField* field : fields) {
     const FieldName name = nameOf(*field);
     const Fields& all = widgetsWith(name);
     const bool isWhole = !hides || whole_.contains(name) || counts[name] == all.size();
     if (name == kNoFieldName || !isWhole || field->groupType == ftGroup) {
-      action.widgets.push_back(field);
+      list->widgets.push_back(field);
     } else if (!all.empty() && named.insert(name).second) {
-      action.fields.push_back(all.front());
+      list->named.push_back(all.front());
     }
   }
+  return byFields_.try_emplace({list->named, list->widgets}, list).first->second;
 }
 
 void FieldLists::Settle(CPDFAction& action) {
-  if (action.fields.empty() && !action.imported) return;
-  if (!action.fields.empty()) action.listsFields = action.namesFields = true;  // also when none is left
-  const auto [list, isNew] =
-      byList_.try_emplace({action.imported, action.fields, action.type == atHide}, &action);
-  if (isNew) {
-    setFields(listedBy(action), action);
-    list->second = byFields_.try_emplace({action.fields, action.widgets}, &action).first->second;
-  }
-  if (list->second != &action) action.TakeFieldsOf(*list->second);
+  const bool hides = action.type == atHide;
+  auto& list = byList_[{action.imported, action.fields, hides}];
+  if (!list) list = makeList(listedBy(action), hides);
+  action.fieldList = list;
 }
 
 }  // namespace
 
 void settleFieldLists(Document& doc) {
-  const auto listsFields = [](const auto& action) { return !action->fields.empty() || action->imported; };
-  if (std::ranges::none_of(doc.annotations->actions, listsFields)) return;
+  const auto namesFields = [](const auto& action) {
+    return !action->fields.empty() || (action->imported && !action->imported->fields->empty());
+  };
+  if (std::ranges::none_of(doc.annotations->actions, namesFields)) return;
   FieldLists lists(*doc.forms);
-  for (const auto& action : doc.annotations->actions) lists.Settle(*action);
+  for (const auto& action : doc.annotations->actions) {
+    if (namesFields(action)) lists.Settle(*action);
+  }
 }
 
 }  // namespace Vidudi

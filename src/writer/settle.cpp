@@ -32,7 +32,7 @@ void settleStructure(Document& doc) {
 // An action that no viewer could carry out: its page or its model has been deleted, or it is of a kind that
 // has no entries here. One whose fields are not there would act on all others.
 bool isVoid(const CPDFAction& action) {
-  if (action.namesFields && !action.HasFields() && !action.SparesFields()) return true;
+  if (action.fieldList && action.fieldList->size() == 0 && !action.SparesFields()) return true;
   if (action.type == atRendition || action.type == atSound || action.type == atGoToE) return true;
   if (action.targetAnnot && !action.targetAnnot->IsInUse()) return true;
   if (action.type != atGoTo) return false;

@@ -37,6 +37,11 @@ struct Targets {
   CPDFNamedDest dest;
 };
 
+void list(CPDFAction& action, std::vector<CPDFField*> fields) {
+  action.fieldList = std::make_shared<CPDFFieldList>();
+  action.fieldList->widgets = std::move(fields);
+}
+
 struct Case {
   int32_t type;
   std::function<void(CPDFAction&, Targets&)> fill;
@@ -57,10 +62,10 @@ const Case kCases[] = {
      "/S/GoToR/F(b.pdf)/D(x)/NewWindow true"},
     {atHide,
      [](auto& a, auto& t) {
-       a.fields = {&t.field, &t.deleted}, a.hide = true;
+       list(a, {&t.field, &t.deleted}), a.hide = true;
      },
      "/S/Hide/T[5 0 R]/H true"},
-    {atHide, [](auto& a, auto& t) { a.fields = {&t.deleted}; }, "/S/Hide/T[]/H false"},
+    {atHide, [](auto& a, auto& t) { list(a, {&t.deleted}); }, "/S/Hide/T[]/H false"},
     {atImportData, [](auto& a, auto&) { a.text.AssignAnsi("a.fdf"); }, "/S/ImportData/F(a.fdf)"},
     {atJavaScript, [](auto& a, auto&) { a.text.AssignAnsi("beep()"); }, "/S/JavaScript/JS(beep\\(\\))"},
     {atLaunch, [](auto& a, auto&) { a.SetLaunchParams(foOpen, "a.txt", "", ""), a.newWindow = true; },
@@ -73,9 +78,9 @@ const Case kCases[] = {
      "/S/Movie/T(title)/Operation/Play"},
     {atNamed, [](auto& a, auto&) { a.param = 14; }, "/S/Named/N/Quit"},
     {atNamed, [](auto& a, auto&) { a.param = 15; }, "/S/Named"},
-    {atReset, [](auto& a, auto& t) { a.fields = {&t.field}, a.param = 1; },
+    {atReset, [](auto& a, auto& t) { list(a, {&t.field}), a.param = 1; },
      "/S/ResetForm/Fields[5 0 R]/Flags 1"},
-    {atReset, [](auto& a, auto& t) { a.fields = {&t.deleted}; }, "/S/ResetForm/Fields[]"},
+    {atReset, [](auto& a, auto& t) { list(a, {&t.deleted}); }, "/S/ResetForm/Fields[]"},
     {atSetOCGState,
      [](auto& a, auto& t) {
        a.ocgStates = std::make_unique<TOCGStateList>();
@@ -83,7 +88,7 @@ const Case kCases[] = {
        a.ocgStates->entries = {{0, {&t.group}}, {1, {&t.group, &t.group}}, {2, {}}};
      },
      "/S/SetOCGState/PreserveRB false/State[/OFF 6 0 R/ON 6 0 R 6 0 R/Toggle]"},
-    {atSubmit, [](auto& a, auto& t) { a.text.AssignAnsi("http://a"), a.fields = {&t.field}, a.param = 4; },
+    {atSubmit, [](auto& a, auto& t) { a.text.AssignAnsi("http://a"), list(a, {&t.field}), a.param = 4; },
      "/S/SubmitForm/F<</FS/URL/F(http://a)>>/Flags 4/Fields[5 0 R]"},
     {atSubmit, [](auto&, auto&) {}, "/S/SubmitForm"},
     {atThread, [](auto& a, auto&) { a.threadDest.AssignAnsi("news"), a.param = CPDFAction::kNoBead; },
@@ -159,7 +164,7 @@ TEST(Action, ChainsAreWrittenOnce) {
 TEST(Action, SubmitsNothingOfAGroupThatIsNotWritten) {
   CPDFField group(ftGroup, 0, 0);
   CPDFAction submit(atSubmit);
-  submit.fields = {&group};
+  list(submit, {&group});
   ObjectFrame frame;
   EXPECT_EQ(frame.Add(submit), 0);
   EXPECT_PRED_FORMAT2(testing::IsSubstring, "/S/SubmitForm/Fields[]", frame.Text());

@@ -11,7 +11,6 @@
 #include <unordered_map>
 #include <vector>
 
-#include "document/state/imported_fields.h"
 #include "import/file/object_file.h"
 #include "import/file/trees.h"
 #include "import/file/value.h"
@@ -74,9 +73,6 @@ class CPDFFile : public ObjectFile {
   bool IsCollection() const { return catalog_.Has("/Collection"); }
   bool IsXFAForm() const { return static_cast<bool>(catalog_["/AcroForm"]["/XFA"]); }
 
-  // Of import/interactive/actions.cpp, by object number: groups may be large, and many actions list them.
-  std::unordered_map<uint32_t, ListedField>& ListedGroups() const { return listedGroups_; }
-
  private:
   void readPageTree();
   void readNames();
@@ -89,7 +85,6 @@ class CPDFFile : public ObjectFile {
   std::unordered_map<std::u16string, Value> destsByName_;
   std::vector<TDocInfoEntry> docInfo_;
   TViewerPreferences viewerPrefs_;
-  mutable std::unordered_map<uint32_t, ListedField> listedGroups_;
 };
 
 }  // namespace Vidudi

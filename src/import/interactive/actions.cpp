@@ -7,6 +7,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
@@ -56,6 +57,11 @@ void addNamesBelow(const Dict& group, FieldName name, int32_t depth, std::unorde
   }
 }
 
+// Groups may be large, and many actions list them.
+struct ListedGroups {
+  std::unordered_map<uint32_t, ListedField> byObject;
+};
+
 // By its name a group is known when it has come.
 ListedField listedField(Import& importer, const ImportedFields& known, const Value& field) {
   if (field.IsString()) {
@@ -64,7 +70,7 @@ ListedField listedField(Import& importer, const ImportedFields& known, const Val
     if (group == known.groups.end()) return {key, nullptr};
     return {key, listedField(importer, known, importer.file.GetObject(group->second)).below};
   }
-  auto& groups = importer.file.ListedGroups();
+  auto& groups = importer.State<ListedGroups>().byObject;
   if (const auto group = groups.find(field.ObjectNumber()); group != groups.end()) return group->second;
   const Dict dict = field.AsDict();
   const FieldKey key = keyOfField(importer, dict);
@@ -78,25 +84,26 @@ ListedField listedField(Import& importer, const ImportedFields& known, const Val
 
 struct ListRole : OfOneSet {};
 
+const ImportedList* readList(Import& importer, const Value& value) {
+  if (auto* known = importer.map.Find<ImportedList, ListRole>(value)) return known;
+  ImportedFields& known = fieldsOfSet(importer, *importer.map.set);
+  std::vector<ListedField> fields;
+  std::set<ListedField> seen;
+  forEachItem(value, [&](const Value& item) {
+    if (!item.IsString() && !item.IsDict()) return;
+    ListedField field = listedField(importer, known, item);
+    if (seen.insert(field).second) fields.push_back(std::move(field));
+  });
+  const auto entry = known.lists.try_emplace(std::move(fields)).first;
+  entry->second = {&known, &entry->first};
+  importer.map.Set<ImportedList, ListRole>(value, &entry->second);
+  return &entry->second;
+}
+
+// A list that cannot be read names certain fields all the same. None of them is found.
 bool attachFields(Import& importer, const PendingTargets::Target& target) {
-  target.action->namesFields = true;
-  auto* list = importer.map.Find<ImportedList, ListRole>(target.value);
-  if (!list) {
-    ImportedFields& known = fieldsOfSet(importer, *importer.map.set);
-    std::vector<ListedField> fields;
-    std::set<ListedField> seen;
-    forEachItem(target.value, [&](const Value& item) {
-      if (!item.IsString() && !item.IsDict()) return;
-      ListedField field = listedField(importer, known, item);
-      if (seen.insert(field).second) fields.push_back(std::move(field));
-    });
-    const auto entry = known.lists.try_emplace(std::move(fields)).first;
-    entry->second = {&known, &entry->first};
-    list = &entry->second;
-    importer.map.Set<ImportedList, ListRole>(target.value, list);
-  }
-  target.action->imported = list;
-  target.action->namesFields = !list->fields->empty();
+  const int32_t code = attempt([&] { target.action->imported = readList(importer, target.value); });
+  if (code < 0) target.action->fieldList = std::make_shared<CPDFFieldList>();
   return true;
 }
 

@@ -35,29 +35,12 @@ void writeGoToR(const CPDFAction& action, KeyWriter& keys) {
   }
 }
 
-// Viewers know fields by their names, and only some find them by reference.
-void writeList(const CPDFAction& action, ObjectWriter& writer) {
-  std::string_view separator;
-  const auto write = [&](const CPDFField& field, const std::u16string& name) {
-    if (!field.IsInUse() || field.GetNumber() == 0) return;
-    if (!name.empty()) {
-      writer.WriteString(DEDIRO::narrowedText(name));
-    } else {
-      writer.Out().Write(std::exchange(separator, " "));
-      writer.Out().Printf("%u 0 R", field.GetNumber());
-    }
-  };
-  writer.Out().Write("[");
-  for (const CPDFField* field : action.fields) write(*field, field->FullName());
-  for (const CPDFField* widget : action.widgets) write(*widget, {});
-  writer.Out().Write("]");
-}
-
 // Also when none of them is left.
 void writeFields(std::string_view key, const CPDFAction& action, KeyWriter& keys) {
-  if (action.sharedFields) return keys.Ref(key, action.sharedFields);
+  if (action.SharesFields()) return keys.Ref(key, action.fieldList.get());
   keys.Raw(key);
-  writeList(action, keys.writer());
+  if (action.fieldList) return action.fieldList->WriteArray(keys.writer());
+  keys.Raw("[]");
 }
 
 void writeHide(const CPDFAction& action, KeyWriter& keys) {
@@ -94,7 +77,7 @@ void writeMovie(const CPDFAction& action, KeyWriter& keys) {
 void writeNamed(const CPDFAction& action, KeyWriter& keys) { keys.Name("/N", kNamedActions, action.param); }
 
 void writeReset(const CPDFAction& action, KeyWriter& keys) {
-  if (!action.HasFields() && !action.listsFields) return;  // all fields, whatever the flag says
+  if (!action.fieldList && !action.listsFields) return;  // all fields, whatever the flag says
   writeFields("/Fields", action, keys);
   if (action.param != 0) keys.Int("/Flags", 1);
 }
@@ -118,7 +101,7 @@ void writeSubmit(const CPDFAction& action, KeyWriter& keys) {
   }
   keys.Int("/Flags", action.param, 0);
   // The list stays when all of its fields are gone: without it every field would be sent.
-  if (action.listsFields || action.HasFields()) writeFields("/Fields", action, keys);
+  if (action.fieldList || action.listsFields) writeFields("/Fields", action, keys);
 }
 
 void writeThread(const CPDFAction& action, KeyWriter& keys) {
@@ -156,6 +139,24 @@ static_assert(std::size(kWriters) == std::size(kActionNames));
 
 }  // namespace
 
+void CPDFFieldList::WriteArray(ObjectWriter& writer) const {
+  writer.Out().Write("[");
+  for (const CPDFField* field : named) writer.WriteString(DEDIRO::narrowedText(field->FullName()));
+  std::string_view separator;
+  for (const CPDFField* widget : widgets) {
+    if (!widget->IsInUse() || widget->GetNumber() == 0) continue;
+    writer.Out().Write(std::exchange(separator, " "));
+    writer.Out().Printf("%u 0 R", widget->GetNumber());
+  }
+  writer.Out().Write("]");
+}
+
+int32_t CPDFFieldList::WriteObject(ObjectWriter& writer) {
+  writer.BeginObjRaw(GetNumber());
+  WriteArray(writer);
+  return writer.EndObjRaw();
+}
+
 void CPDFAction::SetLaunchParams(int32_t operation, std::string_view file, std::string_view directory,
                                  std::string_view parameters) {
   winLaunch.reset();
@@ -181,13 +182,9 @@ bool CPDFAction::SparesFields() const {
   return type == atReset ? param != 0 : type == atSubmit && (param & sfExlude);
 }
 
-void CPDFAction::TakeFieldsOf(CPDFAction& first) {
+bool CPDFAction::SharesFields() const {
   constexpr size_t kLongestInlineList = 16;
-  if (!first.sharedFields && first.fields.size() + first.widgets.size() > kLongestInlineList)
-    first.sharedFields = &first.fieldList_;
-  sharedFields = first.sharedFields;
-  fields = sharedFields ? std::vector<CPDFField*>() : first.fields;
-  widgets = sharedFields ? std::vector<CPDFField*>() : first.widgets;
+  return fieldList.use_count() > 1 && fieldList->size() > kLongestInlineList;
 }
 
 void CPDFAction::writeJavaScript(KeyWriter& keys) const {
@@ -216,14 +213,8 @@ void CPDFAction::VisitParts(const PartVisitor& visit) {
       for (auto* group : entry.groups) visit(group);
     }
   }
-  visit(sharedFields);
+  if (SharesFields()) visit(fieldList.get());
   visit(next);
-}
-
-int32_t CPDFAction::FieldList::WriteObject(ObjectWriter& writer) {
-  writer.BeginObjRaw(GetNumber());
-  writeList(action_, writer);
-  return writer.EndObjRaw();
 }
 
 int32_t CPDFAction::ScriptStream::WriteObject(ObjectWriter& writer) {

@@ -7,6 +7,7 @@
 //   action->text.AssignAnsi("https://example.com", true);
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -45,9 +46,20 @@ struct TOCGStateList {
   std::vector<TOCGStateEntry> entries;
 };
 
+// The fields of an action as they stand in the file. Actions that act on the same fields share it.
+class CPDFFieldList : public DEDIRO::CBaseObject {
+ public:
+  size_t size() const { return named.size() + widgets.size(); }
+  void WriteArray(ObjectWriter& writer) const;
+  int32_t WriteObject(ObjectWriter& writer) override;
+
+  std::vector<CPDFField*> named;    // as viewers know them: only some find fields by reference
+  std::vector<CPDFField*> widgets;  // that have no name, or that an action hides alone of all with their name
+};
+
 class CPDFAction : public DEDIRO::CBaseObject {
  public:
-  explicit CPDFAction(int32_t actionType) : type(actionType), scriptStream_(*this), fieldList_(*this) {}
+  explicit CPDFAction(int32_t actionType) : type(actionType), scriptStream_(*this) {}
 
   // For atLaunch. Opening a file without further parameters works on every system.
   void SetLaunchParams(int32_t operation, std::string_view file, std::string_view directory,
@@ -61,9 +73,8 @@ class CPDFAction : public DEDIRO::CBaseObject {
   const CPDFDestination* Destination() const;
   // atReset, atSubmit: it acts on all fields but those that it lists.
   bool SparesFields() const;
-  bool HasFields() const { return !fields.empty() || !widgets.empty() || sharedFields; }
-  // A long list stands in the file once.
-  void TakeFieldsOf(CPDFAction& first);
+  // A long list that several actions have stands in the file once.
+  bool SharesFields() const;
 
   static constexpr int32_t kNoBead = 0x7FFFFFFF;
 
@@ -89,15 +100,12 @@ class CPDFAction : public DEDIRO::CBaseObject {
   DEDIRO::TDualString name;                  // of a script that belongs to the document, in its name tree
   bool newWindow = false;                    // atGoToR with a remoteDest, atLaunch
   bool hide = false;                         // atHide: hides the fields, or shows them
-  std::vector<CPDFField*> fields;            // atHide, atReset, atSubmit
+  std::vector<CPDFField*> fields;            // atHide, atReset, atSubmit: what the caller listed
   const ImportedList* imported = nullptr;    // further ones, which may not be in the document (yet)
   bool listsFields = false;                  // none of them is not the same as all
-  bool namesFields = false;                  // certain ones, of which some may be missing
+  std::shared_ptr<CPDFFieldList> fieldList;  // all that were named, if any, when the document is written
   CPDFBaseAnnot* targetAnnot = nullptr;      // atGoTo3DView, atMovie
   CPDF3DViewDict* view3D = nullptr;          // atGoTo3DView
-  // When the document is written:
-  std::vector<CPDFField*> widgets;  // that have no name, or that an action hides alone of all with their name
-  DEDIRO::CBaseObject* sharedFields = nullptr;  // in place of both, a long list that several actions have
   std::unique_ptr<TWinLaunchParams> winLaunch;
   std::unique_ptr<TOCGStateList> ocgStates;
   std::unique_ptr<TTransition> transition;
@@ -116,17 +124,7 @@ class CPDFAction : public DEDIRO::CBaseObject {
   bool hasScriptStream() const;
   void writeJavaScript(KeyWriter& keys) const;
 
-  class FieldList : public DEDIRO::CBaseObject {
-   public:
-    explicit FieldList(const CPDFAction& action) : action_(action) {}
-    int32_t WriteObject(ObjectWriter& writer) override;
-
-   private:
-    const CPDFAction& action_;
-  };
-
   ScriptStream scriptStream_;
-  FieldList fieldList_;
 };
 
 // What a field, a page or the document does on an event: the first action of a chain.
