@@ -71,6 +71,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   replaceTexts(context, size);
   normalizeContent(scene.Page(), coDeleteInvRenderingIntent);
   uint32_t usage = 0;
-  buildPDFAContent(context, scene.Page(), 0, usage, [](int32_t, IPDFColorSpace*&) { return -1; });
+  buildPDFAContent(context, scene.Page(), 0, usage, [](const PlainColors&, IPDFColorSpace*&) { return -1; });
   return 0;
 }
