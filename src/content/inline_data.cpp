@@ -88,6 +88,19 @@ bool isWord(std::span<const uint8_t> data, size_t at) {
   return isFirst && (behind == end || IsWhiteSpace(*behind));
 }
 
+// Such data tell their end, and never give more than they are given.
+bool isMarked(uint32_t filter) {
+  return filter == dfASCII85Decode || filter == dfASCIIHexDecode || filter == dfDCTDecode;
+}
+
+// Text data have no such word in their lines: it ends those without a mark.
+size_t endWord(std::span<const uint8_t> text) {
+  for (size_t at = 1; at + 2 < text.size(); ++at) {
+    if (isEnd(text, at) && IsWhiteSpace(text[at - 1]) && IsWhiteSpace(text[at + 2])) return at;
+  }
+  return text.size();
+}
+
 }  // namespace
 
 // One byte. Some writers put two, which shows where data has a fixed first byte.
@@ -134,19 +147,6 @@ size_t ImageEnds::findByLength(std::span<const uint8_t> data, const InlineImage&
   return length > 0 && length < data.size() ? endNear(data, static_cast<size_t>(length)) : 0;
 }
 
-// Such data tell their end, and never give more than they are given.
-bool isMarked(uint32_t filter) {
-  return filter == dfASCII85Decode || filter == dfASCIIHexDecode || filter == dfDCTDecode;
-}
-
-// Text data have no such word in their lines: it ends those without a mark.
-size_t endWord(std::span<const uint8_t> text) {
-  for (size_t at = 1; at + 2 < text.size(); ++at) {
-    if (isEnd(text, at) && IsWhiteSpace(text[at - 1]) && IsWhiteSpace(text[at + 2])) return at;
-  }
-  return text.size();
-}
-
 // A decoder gets a little of the content, then more until the data end within it.
 size_t ImageEnds::markedLength(std::span<const uint8_t> data, uint32_t filter) {
   constexpr size_t kFirstPart = 1024, kGrowth = 8;
@@ -181,7 +181,8 @@ size_t ImageEnds::claimedLength(std::span<const uint8_t> data, const InlineImage
                         .width = image.width,
                         .height = image.height,
                         .most = claimed};
-  TFilterList filters = {{image.filter.filter, isFax ? image.filter.parms : std::nullopt}};
+  TFilterList filters = {image.filter};
+  if (filters[0].parms) filters[0].parms->predictor = 1;  // a wrong one would fail after all has been decoded
   const int64_t used = DecodeFilters(record, 0, filters, true, {.ccitt = &DecodeCCITTFilter});
   const auto length = static_cast<size_t>(std::max<int64_t>(used, 0));
   const bool isCut = length + 1 >= part.size() && part.size() < data.size();  // LZW can leave a byte

@@ -11,7 +11,7 @@ namespace Vidudi {
 
 // What tells the length of the data.
 struct InlineImage {
-  DEDIRO::TFilterEntry filter;  // the first one; only fax data needs its parameters
+  DEDIRO::TFilterEntry filter;  // the first one; fax data, and some LZW data, need its parameters
   int32_t width = 0;
   int32_t height = 0;
   uint64_t bitsPerPixel = 1;

@@ -67,9 +67,12 @@ TEST(Filters, ASCII85) {
 }
 
 TEST(Filters, RunLength) {
-  expectDecoded(RunLengthDecode, "\x02\x41\x42\x43\xFE\x44\x80 EI"sv, "ABCDDD", 6);
-  expectDecoded(RunLengthDecode, "\x05\x41\x42", "AB", 3);
-  expectDecoded(RunLengthDecode, "\xFE", "", 1);
+  const Decoder runLength = [](std::span<const uint8_t> data, Bytes& output, size_t* used) {
+    return RunLengthDecode(data, output, used);
+  };
+  expectDecoded(runLength, "\x02\x41\x42\x43\xFE\x44\x80 EI"sv, "ABCDDD", 6);
+  expectDecoded(runLength, "\x05\x41\x42", "AB", 3);
+  expectDecoded(runLength, "\xFE", "", 1);
 }
 
 TEST(Filters, LZWEndsAtDamage) {

@@ -60,9 +60,9 @@ int64_t ASCII85Decode(std::span<const uint8_t> input, Bytes& output, size_t* con
   });
 }
 
-int64_t RunLengthDecode(std::span<const uint8_t> input, Bytes& output, size_t* consumed) {
+int64_t RunLengthDecode(std::span<const uint8_t> input, Bytes& output, size_t* consumed, uint64_t most) {
   return CodeOf([&] {
-    FilterOutput out(input.size());
+    FilterOutput out(input.size(), most);
     size_t at = 0;
     while (at < input.size() && input[at] != 128) {
       const size_t length = input[at++];

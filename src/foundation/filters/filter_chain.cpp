@@ -54,7 +54,7 @@ class FilterChain {
         result = ASCIIHexDecode(record_.data, output, &used);
         break;
       case dfRunLengthDecode:
-        result = RunLengthDecode(record_.data, output, &used);
+        result = RunLengthDecode(record_.data, output, &used, record_.most);
         break;
       case dfFlateDecode:
         result = FlateDecode(record_.data, output, &used, expectedSize(), record_.most);

@@ -73,7 +73,7 @@ struct TDecodeData {
   int64_t stride = 0;       // bytes in a row of decoded pixels
   uint32_t minIsWhite = 0;  // toggled by the CCITT decoder for /BlackIs1
 
-  uint64_t most = kMostDecoded;  // bytes that Flate and LZW data may give
+  uint64_t most = kMostDecoded;  // bytes that RunLength, Flate and LZW data may give
   Bytes ownedData;
 
   bool OwnsData() const { return ownedData.data() != nullptr; }
@@ -106,8 +106,9 @@ int64_t DecodeFilters(TDecodeData& record, uint32_t flags, TFilterList& filters,
 
 int64_t ASCII85Decode(std::span<const uint8_t> input, Bytes& output, size_t* consumed = nullptr);
 int64_t ASCIIHexDecode(std::span<const uint8_t> input, Bytes& output, size_t* consumed = nullptr);
-int64_t RunLengthDecode(std::span<const uint8_t> input, Bytes& output, size_t* consumed = nullptr);
-// These two can give a thousand times what they are given. Beyond `most` bytes they fail.
+// These three can give many times what they are given. Beyond `most` bytes they fail.
+int64_t RunLengthDecode(std::span<const uint8_t> input, Bytes& output, size_t* consumed = nullptr,
+                        uint64_t most = kMostDecoded);
 int64_t LZWDecode(std::span<const uint8_t> input, uint32_t earlyChange, Bytes& output,
                   size_t* consumed = nullptr, uint64_t most = kMostDecoded);
 // `expected` is the size of the output where the caller knows it. A wrong one costs time, nothing else.

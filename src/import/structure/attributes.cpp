@@ -39,8 +39,7 @@ std::optional<AttributeValue> valueOf(std::string_view key, const Value& value) 
 }
 
 void readClassAttributes(const Dict& dict, CPDFStructClassMapArray& attributes) {
-  dict.Self().ChargeCopy();
-  dict.Self().NoteCopy(dict.size() * CopyLimit::kItemSize);
+  dict.ChargeCopy();
   for (const auto& [key, given] : dict) {
     const auto* known = std::ranges::find(kStructAttributes, key);
     if (known == std::end(kStructAttributes)) continue;

@@ -129,6 +129,7 @@ int32_t CContentParser::runNested(const NestedContent& content) {
   CContentParser parser(content, *this);
   if (const int32_t result = parser.Parse(); result != 0) return result;
   if (!content.object) nestedGlyphWidth_ = parser.glyphWidth_;
+  if (&content.resources == &resources_) usedResources_ |= parser.usedResources_;
   return adaptor_.EndNested(content, parser.usedResources_);
 }
 

@@ -47,7 +47,10 @@ int32_t ContentLimits::Run(CPDFPage& object) {
                          (options_ & coDeleteInvRenderingIntent ? cpCommentBadIntents : 0u);
   const StateBracket bracket(*this);
   reading_.clear();
-  return CContentParser(object, *this, flags).Parse();
+  usage_ = 0;
+  const int32_t code = CContentParser(object, *this, flags).Parse();
+  if (code < 0) known_.usageOf.clear();  // what has failed may be among them
+  return code;
 }
 
 int32_t ContentLimits::RunPage(Document& doc, CPDFPage& page) {

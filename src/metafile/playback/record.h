@@ -22,7 +22,8 @@ using DEDIRO::Point;
 constexpr int32_t kDamagedRecord = DEDIRO::kShortBuffer;
 
 // Does a step whose failure leaves the rest of the picture worth drawing. Fatal errors get through, and a
-// clip that cannot be made: without it, the rest would show what is meant to be hidden.
+// clip that cannot be made: without it, the rest would show what is meant to be hidden. So does the end of
+// what the metafile may take.
 template <class Step>
 void Attempt(Step step) {
   try {

@@ -40,7 +40,7 @@ class Resources {
   CPDFImage& Image(const TEMFImage& image, const TEMFImage* mask);
   DEDIRO::CBaseResource& Shading(Point from, Point to, uint32_t fromColor, uint32_t toColor);
 
-  // These two give null for a pattern that cannot be made, and throw only fatal errors.
+  // These two give null for a pattern that cannot be made, and throw only fatal errors and kTooEntangled.
   DEDIRO::CBaseResource* HatchPattern(uint32_t hatch, uint32_t color, double distance);
   struct MonoColors {
     uint32_t one, zero;

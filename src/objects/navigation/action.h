@@ -53,8 +53,9 @@ class CPDFFieldList : public DEDIRO::CBaseObject {
   void WriteArray(ObjectWriter& writer) const;
   int32_t WriteObject(ObjectWriter& writer) override;
 
-  std::vector<CPDFField*> named;    // as viewers know them: only some find fields by reference
-  std::vector<CPDFField*> widgets;  // that have no name, or that an action hides alone of all with their name
+  std::vector<CPDFField*> named;  // as viewers know them: only some find fields by reference
+  // Without a name, or hidden alone of all with their name; and groups that are too large to be resolved.
+  std::vector<CPDFField*> widgets;
 };
 
 class CPDFAction : public DEDIRO::CBaseObject {

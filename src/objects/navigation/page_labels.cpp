@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <functional>
 #include <iterator>
 #include <string>
 #include <string_view>
@@ -141,10 +142,13 @@ bool PageLabels::CountFromOne(int32_t pages) const {
 bool PageLabels::continuesRange(const TPageLabel& label) const {
   const TPageLabel last = LabelOf(label.startPage - 1);
   return last.style == label.style && last.prefix.empty() &&
-         std::max(last.firstNumber, 1) + 1 == label.firstNumber;
+         std::max(last.firstNumber, 1) == label.firstNumber - 1;
 }
 
 void PageLabels::countFrom(size_t place) {
+  if (std::none_of(ranges.begin() + static_cast<ptrdiff_t>(place), ranges.end(),
+                   std::mem_fn(&TPageLabel::goesOn)))
+    return;
   int32_t last = 0;
   for (size_t before = place; before-- > 1 && last == 0;)
     last = numberOf(ranges[before].startPage - 1).value_or(0);

@@ -66,7 +66,12 @@ class PngReader : public PngObject {
     png_set_read_fn(png, &stream, read);
     // Each of a thousand texts could unpack to megabytes.
     constexpr png_byte kUnread[] = "tEXt\0zTXt\0iTXt\0sPLT\0eXIf";
-    png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, kUnread, sizeof kUnread / 5);
+    const bool isSet =
+        run([&] { png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, kUnread, sizeof kUnread / 5); });
+    if (!isSet) {
+      png_destroy_read_struct(&png, &info, nullptr);
+      throw CDrvException(kOutOfMemory);
+    }
   }
   ~PngReader() { png_destroy_read_struct(&png, &info, nullptr); }
 
