@@ -535,6 +535,7 @@ TEST_F(Importing, FilesThatOnlyCountTheirPagesAreCountedTogether) {
   struct Case {
     std::vector<std::string> files;
     const char* labels;
+    int deleted = 0;  // of the first pages, afterwards
   };
   const Case cases[] = {
       {{none, plain, behind, damaged}, "null"},
@@ -543,10 +544,13 @@ TEST_F(Importing, FilesThatOnlyCountTheirPagesAreCountedTogether) {
       {{plain, annex, full, roman, texts}, "[0<</S/D>>2<</S/D/P(A-)>>4<</S/D/St3>>6<</S/r>>8<</S/D/St5>>]"},
       {{roman, damaged, behind}, "[0<</S/r>>2<</S/D/St1>>]"},
       {{plates, none, plates}, "[0<</P(Plate)>>2<</S/D/St1>>4<</P(Plate)>>]"},
-      {{"0<</S/D/St 17>>", full}, "[0<</S/D/St17>>]"}};
-  for (const auto& [files, labels] : cases) {
+      {{"0<</S/D/St 17>>", full}, "[0<</S/D/St17>>]"},
+      {{full, none, annex}, "[0<</S/D/St3>>2<</S/D/P(A-)>>]", 2},
+      {{"0<</S/D>>1<</S/r>>", none, annex}, "[0<</S/D/St2>>2<</S/D/P(A-)>>]", 2}};
+  for (const auto& [files, labels, deleted] : cases) {
     for (const std::string& nums : files)
       merge(twoPages(nums.empty() ? "" : "/PageLabels<</Nums[" + nums + "]>>"));
+    for (int i = 0; i < deleted; ++i) rbpdfDeletePage(pdf, 1);
     close();
     EXPECT_EQ(show("Root/PageLabels/Nums"), labels);
     SetUp();

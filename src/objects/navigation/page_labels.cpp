@@ -140,6 +140,7 @@ bool PageLabels::CountFromOne(int32_t pages) const {
 
 // Whether the range in front of it would call its pages the same.
 bool PageLabels::continuesRange(const TPageLabel& label) const {
+  if (label.startPage == 0) return false;
   const TPageLabel last = LabelOf(label.startPage - 1);
   return last.style == label.style && last.prefix.empty() &&
          std::max(last.firstNumber, 1) == label.firstNumber - 1;
