@@ -91,7 +91,7 @@ std::vector<Value> contentStreamsOf(const Value& contents) {
 
 // A small file can name one large stream over and over. Without that, no file unpacks to more than this.
 void checkContentTotal(const Import& importer) {
-  constexpr uint64_t kForAnyFile = 256 << 20;
+  constexpr uint64_t kForAnyFile = 1 << 30;
   constexpr uint64_t kBestDeflateRatio = 1032;
   if (importer.record.contentBytes > kForAnyFile + kBestDeflateRatio * importer.file.Contents().size()) {
     throw CDrvException(kDecompressFailed);
