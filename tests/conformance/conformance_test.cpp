@@ -236,6 +236,14 @@ TEST_F(Conformance, RefusesWhatItMayNotDeleteAndLeavesNoDocument) {
         "/ColorSpace<</C[/ICCBased 5 0 R]>>",
         {StreamOf(ReadFile(kRGBProfile).replace(8, 1, "\4"), "/N 3")}},
        kICCVersionUnsupported},
+      // The picture of the stamp fails first. What it draws is no better on the page.
+      {{"/Even Do",
+        "/XObject<</Even 5 0 R>>",
+        {formOf("/Odd Do", "/Resources<</XObject<</Odd 6 0 R>>>>"),
+         formOf("/Even Do /A gs", "/Resources<</XObject<</Even 5 0 R>>/ExtGState<</A<</ca .5>>>>>>"),
+         formOf("q /Odd Do Q", "/Resources<</XObject<</Odd 6 0 R>>>>")},
+        "/Annots[<</Subtype/Stamp/F 4/Rect[0 0 9 9]/AP<</N 7 0 R>>>>]"},
+       kHasTransparency},
   };
   for (const auto& [input, error, options] : cases) {
     startAgain();

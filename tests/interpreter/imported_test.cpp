@@ -186,7 +186,9 @@ TEST(ImportedFonts, Type3WidthsAreHeldAgainstTheGlyphs) {
     context.settings.import->flags = ifImportAll | ifImportAsPage;
     openImportBuffer(context, {reinterpret_cast<const uint8_t*>(file.data()), file.size()}, ptOpen, "");
     importPDFFile(context, 1, 1, 1);
-    EXPECT_EQ(normalizeContent(*context.doc.pages.at(0), 0), result);
+    KnownContents known;
+    for (const char* reading : {"first", "second"})
+      EXPECT_EQ(normalizeContent(*context.doc.pages.at(0), 0, &known), result) << reading;
   }
 }
 

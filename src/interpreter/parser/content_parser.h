@@ -14,6 +14,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <initializer_list>
 #include <memory>
 #include <optional>
@@ -69,6 +70,8 @@ class CContentParser {
   void ResetText();
 
   size_t Size() const { return size_; }
+  // Whether a content has been passed over because it was still being read.
+  bool HasMetLoop() const { return nesting_->hasLoop; }
 
  private:
   static constexpr size_t kMostOperands = 32;
@@ -79,6 +82,7 @@ class CContentParser {
     std::unordered_set<const DEDIRO::CStream*> seen;
     uint64_t ownBytes = 0;   // of those streams, each counted once
     uint64_t readBytes = 0;  // counted each time
+    bool hasLoop = false;    // one of them draws itself, if only by way of others
   };
 
   CContentParser(const NestedContent& content, CContentParser& parent);
@@ -135,7 +139,8 @@ class CContentParser {
   int32_t showType3Text(CPDFType3& font);
   int32_t showGlyph(CPDFType3& font, uint8_t code);
   int32_t runObject(CPDFPage& object);
-  int32_t runNested(const NestedContent& content);
+  // `checkWidth` gets the width that a glyph declares.
+  int32_t runNested(const NestedContent& content, const std::function<int32_t(float)>& checkWidth = {});
   bool isOpen(const DEDIRO::CStream& stream) const;
 
   // inline_image.cpp
@@ -172,7 +177,6 @@ class CContentParser {
   TextOperatorPlace textPlace_;
 
   float glyphWidth_ = 0;
-  std::optional<float> nestedGlyphWidth_;  // none for a glyph that the adaptor has skipped
   bool usedResources_ = false;
 };
 

@@ -93,19 +93,17 @@ int32_t CContentParser::showGlyph(CPDFType3& font, uint8_t code) {
   CStream* procedure = font.FindGlyphProcedure(code);
   if (!procedure) return checksWidths ? kMissingGlyph : 0;
   if (isOpen(*procedure)) return 0;
-  nestedGlyphWidth_.reset();
 
   CBaseAdaptor::StateBracket bracket(adaptor_);
   if (const int32_t result = adaptor_.MulMatrix(font.GetGlyphs().fontMatrix); result != 0) return result;
   PageResources& resources = font.GetGlyphs().haveResources && font.HasResources() ? font : resources_;
-  if (const int32_t result = runNested({*procedure, nullptr, resources}); result != 0) return result;
-  if (!checksWidths || !nestedGlyphWidth_) return 0;
-
-  const float declared = *nestedGlyphWidth_, listed = font.GetCharWidth(code);
-  if (declared == listed) return 0;
-  const bool isCorrected = !font.IsGlyphShared(code) && std::abs(declared - listed) <= kWidthTolerance &&
-                           font.SetCharWidth(code, declared);
-  return isCorrected ? 0 : kInconsistentWidths;
+  return runNested({*procedure, nullptr, resources}, [&](float declared) {
+    const float listed = font.GetCharWidth(code);
+    if (!checksWidths || declared == listed) return 0;
+    const bool isCorrected = !font.IsGlyphShared(code) && std::abs(declared - listed) <= kWidthTolerance &&
+                             font.SetCharWidth(code, declared);
+    return isCorrected ? 0 : kInconsistentWidths;
+  });
 }
 
 int32_t CContentParser::runObject(CPDFPage& object) {
@@ -114,7 +112,8 @@ int32_t CContentParser::runObject(CPDFPage& object) {
   return runNested({object.content, &object, holder ? *holder : resources_});
 }
 
-int32_t CContentParser::runNested(const NestedContent& content) {
+int32_t CContentParser::runNested(const NestedContent& content,
+                                  const std::function<int32_t(float)>& checkWidth) {
   if (const int32_t answer = adaptor_.BeginNested(content); answer != 0) {
     return answer == kSkipContent ? 0 : answer;
   }
@@ -128,14 +127,14 @@ int32_t CContentParser::runNested(const NestedContent& content) {
 
   CContentParser parser(content, *this);
   if (const int32_t result = parser.Parse(); result != 0) return result;
-  if (!content.object) nestedGlyphWidth_ = parser.glyphWidth_;
+  if (const int32_t result = checkWidth ? checkWidth(parser.glyphWidth_) : 0; result != 0) return result;
   if (&content.resources == &resources_) usedResources_ |= parser.usedResources_;
   return adaptor_.EndNested(content, parser.usedResources_);
 }
 
 bool CContentParser::isOpen(const CStream& stream) const {
   for (const CContentParser* parser = this; parser; parser = parser->parent_) {
-    if (&parser->stream_ == &stream) return true;
+    if (&parser->stream_ == &stream) return nesting_->hasLoop = true;
   }
   return false;
 }

@@ -201,11 +201,12 @@ class CBuildPDFA : public ContentLimits {
     const bool hasOwnList = content.object && !content.object->borrowsResources && !usedResources;
     const bool needsList = !hasOwnList && (usage_ | chosen_) & ~uint32_t{cuGray};
     const int32_t code = AddDefaultSpaces(hasOwnList ? *content.object : content.resources, usage_);
+    if (code < 0) return code;
     keepOutcome(!usedResources && !needsList);
     usage_ |= outer_.back().usage;
     chosen_ = outer_.back().chosen;
     outer_.pop_back();
-    return code;
+    return 0;
   }
 
  private:

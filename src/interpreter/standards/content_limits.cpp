@@ -48,8 +48,10 @@ int32_t ContentLimits::Run(CPDFPage& object) {
   const StateBracket bracket(*this);
   reading_.clear();
   usage_ = 0;
-  const int32_t code = CContentParser(object, *this, flags).Parse();
-  if (code < 0) known_.usageOf.clear();  // what has failed may be among them
+  CContentParser parser(object, *this, flags);
+  const int32_t code = parser.Parse();
+  // What has been read to its end stays known, unless it may draw what has failed around it.
+  if (code < 0 && parser.HasMetLoop()) known_.usageOf.clear();
   return code;
 }
 
