@@ -306,10 +306,9 @@ Array::Array(const Value& value) : holder_(value.holder_) {
   value.ChargeCopy();
   KnownPlaces* const known = holder_.file->GetKnownPlaces();
   known_ = known ? findPlaces(known->arrays, value) : nullptr;
-  if (known_) return;
-  const Cursor textEnd = scan(value, SIZE_MAX);
-  value.NoteCopy(own_.size() * CopyLimit::kItemSize);
-  if (!known || textEnd - value.text_ < kLargeText) return;
+  const Cursor textEnd = known_ ? nullptr : scan(value, SIZE_MAX);
+  value.NoteCopy(size() * CopyLimit::kItemSize);
+  if (known_ || !known || textEnd - value.text_ < kLargeText) return;
   known_ = keepPlaces(*known, known->arrays, value, own_, own_.size() * sizeof(Cursor));
 }
 
