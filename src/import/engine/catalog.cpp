@@ -262,8 +262,10 @@ void labelLaterFile(Import& importer, int32_t firstPage) {
   if (doc.navigation->labelsOfInput == LabelsOfInput::AwaitPages) return;
   if (isNumberedByCaller(own.ranges.back(), firstPage)) return;
   PageLabels input;
-  attempt([&] { input.ranges = readLabels(importer, pages); });  // those that cannot be read count as none
-  const bool isFirst = !importer.State<ImportedLabels>().labels.ranges.empty();
+  input.ranges = importer.State<ImportedLabels>().labels.ranges;
+  const bool isFirst = !input.ranges.empty();
+  const auto read = [&] { input.ranges = readLabels(importer, pages); };
+  if (!isFirst) withCopyLimit(importer, [&] { attempt(read); });  // those that cannot be read count as none
   if (input.CountFromOne(pages)) {
     input.ranges = {{.goesOn = true}};
   } else if (isFirst) {
