@@ -2,6 +2,7 @@
 // charstring that gives the width and changes it.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <optional>
 #include <span>
@@ -13,7 +14,8 @@ namespace DRV_FONT {
 
 class Type1Machine {
  public:
-  explicit Type1Machine(CType1Program& program) : program_(program), budget_(program.private_.size()) {}
+  explicit Type1Machine(CType1Program& program)
+      : program_(program), budget_(std::min(program.private_.size(), kMostCounted)) {}
 
   // Fills the glyph's metrics and widens the outline box of the program. Throws CDrvException.
   void measure(TType1Glyph& glyph);
@@ -22,6 +24,9 @@ class Type1Machine {
   void setWidth(TType1Glyph& glyph, uint16_t width);
 
  private:
+  // Of the private part, which may be padded. Of 800 fonts none needed a hundredth of what that allows.
+  static constexpr size_t kMostCounted = 400'000;
+
   struct Operand {
     int32_t value = 0;
     uint32_t place = 0;  // of its number in the private part of the program; 0: it is not written there
