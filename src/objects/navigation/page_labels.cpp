@@ -132,6 +132,7 @@ std::optional<int32_t> PageLabels::numberOf(int32_t page) const {
 bool PageLabels::CountFromOne(int32_t pages) const {
   int32_t end = pages;
   for (auto label = ranges.rbegin(); label != ranges.rend(); ++label) {
+    if (label->startPage >= pages) continue;
     if (numberOf(label->startPage) != label->startPage + 1 || numberOf(end - 1) != end) return false;
     end = label->startPage;
   }
